@@ -1,0 +1,80 @@
+import prettier from 'eslint-config-prettier'
+import vue from 'eslint-plugin-vue'
+import ts from 'typescript-eslint'
+
+/** The layers of the app, lowest first: a layer imports only from those before it. */
+const layers = ['config', 'host', 'utils', 'api', 'analytics', 'stores', 'hooks', 'components']
+const above = (layer) => layers.slice(layers.indexOf(layer) + 1).concat('pages')
+
+export default ts.config(
+  { ignores: ['dist/', 'node_modules/', 'android/', 'ios/', 'src/public/', '.cache/'] },
+  ...ts.configs.recommended,
+  ...vue.configs['flat/recommended'],
+  prettier,
+  {
+    files: ['**/*.vue'],
+    languageOptions: { parserOptions: { parser: ts.parser } },
+  },
+  {
+    rules: {
+      'no-undef': 'off', // the type check knows better
+      'no-console': 'error',
+      eqeqeq: ['error', 'always', { null: 'ignore' }],
+      '@typescript-eslint/no-explicit-any': 'error',
+      '@typescript-eslint/no-non-null-assertion': 'error',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+      '@typescript-eslint/consistent-type-imports': ['error', { disallowTypeAnnotations: false }],
+      'vue/multi-word-component-names': 'off',
+      'vue/require-default-prop': 'off',
+      'vue/no-v-html': 'error', // server markup passes RichText, which sanitises
+      'vue/block-order': ['error', { order: ['script', 'template', 'style'] }],
+    },
+  },
+  {
+    files: ['src/host/**', 'scripts/**', 'sandbox/**', 'tests/**', '**/*.test.ts'],
+    rules: { 'no-console': 'off' },
+  },
+  // Only the host knows the platform: everything else asks it.
+  {
+    files: ['src/**/*.{ts,vue}'],
+    ignores: ['src/host/**', 'src/hybrid/**', 'src/main.ts', '**/*.test.ts'],
+    rules: {
+      'no-restricted-globals': [
+        'error',
+        ...[
+          'localStorage',
+          'sessionStorage',
+          'fetch',
+          'XMLHttpRequest',
+          'navigator',
+          'history',
+          'location',
+          'alert',
+          'confirm',
+        ].map((name) => ({ name, message: 'Use src/host/.' })),
+      ],
+      'no-restricted-imports': ['error', { patterns: [{ group: ['@capacitor/*'], message: 'Use src/host/.' }] }],
+    },
+  },
+  ...['host', 'utils', 'api', 'stores', 'hooks', 'components'].map((layer) => ({
+    files: [`src/${layer}/**/*.{ts,vue}`],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              group: above(layer)
+                // the stores hold the login that requests read, and analytics reads both
+                .filter((name) => !(['utils', 'api'].includes(layer) && ['stores', 'analytics', 'api'].includes(name)))
+                .map((name) => `@/${name}/*`),
+              message: `src/${layer}/ knows nothing above it.`,
+            },
+            ...(layer === 'host' ? [] : [{ group: ['@capacitor/*'], message: 'Use src/host/.' }]),
+          ],
+        },
+      ],
+    },
+  })),
+)

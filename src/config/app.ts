@@ -1,0 +1,9 @@
+import type { AppConfig } from '@/host/start'
+
+export const appConfig: AppConfig = {
+  name: '酥禾仓',
+  description: '酥禾仓销售平台 - 买家客户端',
+  entryPage: 'pages/home/index',
+  background: '#F8F8F8',
+  timeouts: { request: 60_000, socket: 60_000, upload: 60_000, download: 60_000 },
+}

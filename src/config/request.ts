@@ -1,0 +1,10 @@
+import { appConfig } from './app'
+import { buildEnv } from './buildEnv'
+import { resolveClientPlatform } from './clientPlatform'
+
+/** Built once at start; an unknown platform stops the app here, since no request could be sent. */
+export const requestConfig = {
+  baseURL: buildEnv.apiBaseUrl,
+  timeout: appConfig.timeouts.request,
+  clientPlatform: resolveClientPlatform(),
+}

@@ -1,0 +1,35 @@
+import { seam } from './seam'
+
+export const now = seam('clock.now', (): number => Date.now())
+
+/** Not for secrets: those come from `randomBytes` of the codecs. */
+export const random = seam('clock.random', (): number => Math.random())
+
+/** Runs once after `ms`; the result cancels it. */
+export function after(ms: number, fn: () => void): () => void {
+  const timer = setTimeout(fn, ms)
+  return () => clearTimeout(timer)
+}
+
+export function every(ms: number, fn: () => void): () => void {
+  const timer = setInterval(fn, ms)
+  return () => clearInterval(timer)
+}
+
+/** The next turn of the event loop, first in, first out; never a microtask of the running turn. */
+export function nextTurn(fn: () => void): void {
+  setTimeout(fn, 0)
+}
+
+const dateForm = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?/
+
+/** "YYYY-MM-DD[ HH:mm[:ss]]" in local time; engines read such texts as local or universal time as they like. */
+export function parseDate(text: string): Date | undefined {
+  const parts = dateForm.exec(text.trim())
+  if (!parts) return undefined
+  const [year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0] = parts
+    .slice(1)
+    .map((part) => Number(part ?? 0))
+  const date = new Date(year, month - 1, day, hour, minute, second)
+  return date.getMonth() === month - 1 && date.getDate() === day ? date : undefined
+}

@@ -1,0 +1,39 @@
+/**
+ * Files that live until the app ends: chosen images, downloads, drawn pictures. A `LocalPath` is opaque to callers;
+ * only its last segment means something, the file's name.
+ */
+export type LocalPath = string
+
+interface LocalFile {
+  /** address for <img> and <video> */
+  src: string
+  blob(): Promise<Blob>
+}
+
+const files = new Map<LocalPath, LocalFile>()
+let count = 0
+
+const register = (name: string, file: LocalFile): LocalPath => {
+  const path = `_temp/${++count}/${name.replace(/[\\/]/g, '_') || 'file'}`
+  files.set(path, file)
+  return path
+}
+
+export function addBlob(blob: Blob, name: string): LocalPath {
+  return register(name, { src: URL.createObjectURL(blob), blob: () => Promise.resolve(blob) })
+}
+
+/** A file that the phone keeps, reached through the address that its web view can read. */
+export function addPhoneFile(src: string, name: string): LocalPath {
+  return register(name, { src, blob: async () => (await fetch(src)).blob() })
+}
+
+export const findFile = (path: LocalPath): LocalFile | undefined => files.get(path)
+
+export const fileName = (path: LocalPath): string => path.split('/').pop() ?? ''
+
+export function dropFile(path: LocalPath): void {
+  const file = files.get(path)
+  if (file?.src.startsWith('blob:')) URL.revokeObjectURL(file.src)
+  files.delete(path)
+}

@@ -1,0 +1,74 @@
+import { Capacitor } from '@capacitor/core'
+import { seam } from './seam'
+
+/** What the phone keeps; a browser's own store where there is no phone. */
+interface Store {
+  get(key: string): string | null
+  set(key: string, text: string): void
+  remove(key: string): void
+  keys(): string[]
+}
+
+const browserStore: Store = {
+  get: (key) => localStorage.getItem(key),
+  set: (key, text) => localStorage.setItem(key, text),
+  remove: (key) => localStorage.removeItem(key),
+  keys: () => Object.keys(localStorage),
+}
+
+let store = browserStore
+
+/**
+ * On a phone the preferences are the only store: a web view's own one may be emptied when space runs low. They are
+ * read whole into memory here, since callers read without waiting; every write goes to both.
+ */
+export async function prepareStorage(): Promise<void> {
+  if (!Capacitor.isNativePlatform()) return
+  const { Preferences } = await import('@capacitor/preferences')
+  const memory = new Map<string, string>()
+  const { keys } = await Preferences.keys()
+  await Promise.all(
+    keys.map(async (key) => {
+      const { value } = await Preferences.get({ key })
+      if (value !== null) memory.set(key, value)
+    }),
+  )
+  const lost = (failure: unknown) => console.error('[host] preferences', failure)
+  store = {
+    get: (key) => memory.get(key) ?? null,
+    set: (key, text) => {
+      memory.set(key, text)
+      Preferences.set({ key, value: text }).catch(lost)
+    },
+    remove: (key) => {
+      memory.delete(key)
+      Preferences.remove({ key }).catch(lost)
+    },
+    keys: () => [...memory.keys()],
+  }
+}
+
+/** The value with the type it was stored with; "" when there is none. Throws when storage is blocked. */
+export const getItem = seam('storage.getItem', (key: string): unknown => {
+  const text = store.get(key)
+  if (text === null) return ''
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text // written by something else than this module
+  }
+})
+
+export const setItem = seam('storage.setItem', (key: string, value: unknown): void => {
+  store.set(key, JSON.stringify(value) ?? '""')
+})
+
+export const removeItem = seam('storage.removeItem', (key: string): void => store.remove(key))
+
+export const keys = seam('storage.keys', (): string[] => store.keys())
+
+export const usedKB = seam('storage.usedKB', (): number => {
+  // two bytes for each character, as the engines count
+  const characters = store.keys().reduce((sum, key) => sum + key.length + (store.get(key)?.length ?? 0), 0)
+  return Math.ceil((characters * 2) / 1024)
+})

@@ -1,0 +1,45 @@
+import { setStandIn } from './seam'
+
+interface HostModules {
+  clock: typeof import('./clock')
+  codec: typeof import('./codec')
+  device: typeof import('./device')
+  files: typeof import('./files')
+  http: typeof import('./http')
+  location: typeof import('./location')
+  log: typeof import('./log')
+  media: typeof import('./media')
+  network: typeof import('./network')
+  pages: typeof import('./pages')
+  storage: typeof import('./storage')
+  system: typeof import('./system')
+  ui: typeof import('./ui')
+}
+
+export type HostFakes = { [M in keyof HostModules]?: Partial<HostModules[M]> }
+
+/** Swaps single host functions; those not given keep their browser form. The result undoes it. */
+export function replaceHost(fakes: HostFakes): () => void {
+  const undo: (() => void)[] = []
+  for (const [module, functions] of Object.entries(fakes)) {
+    for (const [name, fake] of Object.entries(functions)) {
+      const key = `${module}.${name}`
+      const before = setStandIn(key, fake as (...args: never[]) => unknown)
+      undo.push(() => setStandIn(key, before))
+    }
+  }
+  return () => undo.reverse().forEach((step) => step())
+}
+
+/** Storage in memory, with its content in reach. `replaceHost({ storage: memoryStorage() })` */
+export function memoryStorage(content: Record<string, unknown> = {}) {
+  const map = new Map(Object.entries(content))
+  return {
+    content: map,
+    getItem: (key: string): unknown => (map.has(key) ? structuredClone(map.get(key)) : ''),
+    setItem: (key: string, value: unknown) => void map.set(key, structuredClone(value)),
+    removeItem: (key: string) => void map.delete(key),
+    keys: () => [...map.keys()],
+    usedKB: () => 0,
+  }
+}

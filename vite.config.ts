@@ -1,0 +1,23 @@
+import vue from '@vitejs/plugin-vue'
+import { fileURLToPath } from 'node:url'
+import { defineConfig } from 'vite'
+import { rpx } from './scripts/rpx'
+
+const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
+
+export default defineConfig({
+  root: path('./src'),
+  envDir: path('.'),
+  cacheDir: path('./node_modules/.vite'),
+  publicDir: 'public',
+  resolve: { alias: { '@': path('./src') } },
+  plugins: [vue()],
+  css: { postcss: { plugins: [rpx] } },
+  build: {
+    outDir: path('./dist'),
+    emptyOutDir: true,
+    target: ['chrome87', 'safari14'],
+    assetsInlineLimit: 2048,
+    rollupOptions: { input: { index: path('./src/index.html') } },
+  },
+})
