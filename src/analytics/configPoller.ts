@@ -1,0 +1,91 @@
+import { after } from '@/host/clock'
+import { request } from '@/host/http'
+import { systemInfo } from '@/host/system'
+import { oneAtATime } from '@/utils/lateAnswers'
+import { toFiniteNumber } from '@/utils/values'
+import { getAnalytics, hasAnalyticsConsent } from './analytics'
+import { ANALYTICS_CONSENT_KEY } from './client'
+import { save } from './quietStorage'
+import { ANALYTICS_ENABLED_KEY, analyticsSettings } from './settings'
+
+interface AnalyticsRuntimeConfig {
+  /** set, whatever its form, means on */
+  enabled?: unknown
+  pollIntervalSeconds?: unknown
+}
+
+const DEFAULT_SECONDS = 60
+const MIN_SECONDS = 30
+const MAX_SECONDS = 3600
+
+function clampInterval(seconds: unknown): number {
+  return Math.min(MAX_SECONDS, Math.max(MIN_SECONDS, Math.trunc(toFiniteNumber(seconds, DEFAULT_SECONDS))))
+}
+
+/** Asks at once and then again and again while the app is in use. A failed question changes nothing. */
+export function createRuntimeConfigPoller(o: {
+  fetchConfig(): Promise<AnalyticsRuntimeConfig>
+  applyConfig(config: AnalyticsRuntimeConfig): void
+}) {
+  let active = false
+  let seconds = DEFAULT_SECONDS
+  let cancelNext = () => {}
+
+  const run = oneAtATime(async () => {
+    try {
+      const config = await o.fetchConfig()
+      seconds = clampInterval(config.pollIntervalSeconds)
+      o.applyConfig(config)
+    } catch {
+      // the switch stays as it is
+    }
+    cancelNext()
+    if (active) cancelNext = after(seconds * 1000, run)
+  })
+
+  return {
+    start(): void {
+      if (active) return
+      active = true
+      cancelNext()
+      void run()
+    },
+    stop(): void {
+      active = false
+      cancelNext()
+    },
+  }
+}
+
+export const analyticsConfigPoller = createRuntimeConfigPoller({
+  async fetchConfig() {
+    const { appKey, project, env, configEndpoint } = analyticsSettings
+    const data = { appKey, project, env, platform: systemInfo().osName }
+    const answer = await request({ url: configEndpoint, data, timeout: 3000 })
+    if (answer.statusCode !== 200) throw new Error(`analytics config: ${answer.statusCode}`)
+    return answer.data as AnalyticsRuntimeConfig
+  },
+  applyConfig({ enabled }) {
+    save(ANALYTICS_ENABLED_KEY, enabled)
+    const client = getAnalytics()
+    if (enabled) {
+      client?.enable()
+      void client?.flush()
+    } else {
+      client?.disable()
+      client?.clearPendingEvents()
+    }
+  },
+})
+
+/** Without the buyer's consent there is nothing to switch, and no request. */
+export function startAnalyticsConfigPolling(): void {
+  if (hasAnalyticsConsent()) analyticsConfigPoller.start()
+}
+
+/** The buyer consents by logging in. */
+export function grantAnalyticsConsent(): void {
+  save(ANALYTICS_CONSENT_KEY, true)
+  getAnalytics()?.setConsent(true)
+  analyticsConfigPoller.start()
+}

@@ -1,0 +1,12 @@
+export { analytics, getAnalytics, hasAnalyticsConsent } from './analytics'
+export {
+  createCheckoutId,
+  toEventText,
+  toUniqueEventTexts,
+  trackCommerceEvent,
+  trackPaymentFail,
+  trackPaymentSuccessOnce,
+  trackProductDetailView,
+} from './commerce'
+export { analyticsConfigPoller, grantAnalyticsConsent, startAnalyticsConfigPolling } from './configPoller'
+export { installNavigationTracking, productPageSource, trackAppHideStep, trackAppShowStep } from './pageTracking'

@@ -1,0 +1,76 @@
+export type EventProperties = Record<string, unknown>
+
+export const SENSITIVE_PROPERTY_KEYS = [
+  'token',
+  'refresh_token',
+  'Authorization',
+  'password',
+  'phone',
+  'mobile',
+  'id_card',
+  'pay_sign',
+  '验证码',
+  '手机号原文',
+  '身份证号',
+  '详细地址',
+  '精确经纬度',
+  '支付凭证',
+  'paySign',
+  'nonceStr',
+  'package',
+  'orderInfo',
+  '微信支付原始参数',
+  '支付宝支付原始参数',
+  '物流单号',
+  '营业执照图片',
+  '上传签名 URL',
+  '用户评价原文',
+  '头像 URL',
+  '收货人姓名',
+  '图片上传临时签名',
+  '私有 bucket token',
+]
+
+const plainForm = (key: string) =>
+  key
+    .toLowerCase()
+    .replace(/[\s_-]/g, '')
+    .replaceAll('url', '')
+
+const sensitiveForms = SENSITIVE_PROPERTY_KEYS.map(plainForm)
+
+function isSensitive(key: string): boolean {
+  const form = plainForm(key)
+  return sensitiveForms.some((sensitive) => form.includes(sensitive))
+}
+
+const isRecord = (value: unknown): value is EventProperties => typeof value === 'object' && value !== null
+
+function sanitizeValue(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sanitizeValue)
+  return isRecord(value) ? sanitizeProperties(value) : value
+}
+
+/** Without sensitive keys, at any depth, and without absent values. */
+export function sanitizeProperties(properties: EventProperties): EventProperties {
+  return Object.fromEntries(
+    Object.entries(properties)
+      .filter(([key, value]) => value !== undefined && !isSensitive(key))
+      .map(([key, value]) => [key, sanitizeValue(value)]),
+  )
+}
+
+export const isValidEventName = (name: string): boolean => /^[a-z][a-z0-9_]*$/.test(name)
+
+const isValidKey = (key: string) => isValidEventName(key) || /[\u4e00-\u9fa5]/.test(key)
+const isScalar = (value: unknown) => value === null || ['string', 'number', 'boolean'].includes(typeof value)
+const isValidValue = (value: unknown) => (Array.isArray(value) ? value.every(isScalar) : isScalar(value))
+
+/** Why the collector would refuse the properties; undefined when it takes them. */
+export function findPropertyFault(properties: EventProperties): string | undefined {
+  for (const [key, value] of Object.entries(properties)) {
+    if (!isValidKey(key)) return `字段名不合法: ${key}`
+    if (!isValidValue(value)) return `字段值类型不合法: ${key}`
+  }
+  return undefined
+}
