@@ -15,6 +15,8 @@ export default mergeConfig(
   defineConfig({
     root,
     test: {
+      // Pinia takes a plain process for a server; here it is a phone with one buyer.
+      onConsoleLog: (text) => !text.includes('PINIA_R1004'),
       projects: [
         {
           extends: true,

@@ -4,7 +4,7 @@ import { resolveClientPlatform } from './clientPlatform'
 
 /** Built once at start; an unknown platform stops the app here, since no request could be sent. */
 export const requestConfig = {
-  baseURL: buildEnv.apiBaseUrl,
+  baseURL: buildEnv.apiBaseUrl ?? '',
   timeout: appConfig.timeouts.request,
   clientPlatform: resolveClientPlatform(),
 }

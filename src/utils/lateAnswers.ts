@@ -1,3 +1,5 @@
+import { readSession } from './session'
+
 /**
  * Most of what goes wrong here is an answer that arrives too late. These tools say in one word which answer counts.
  */
@@ -17,13 +19,19 @@ export function newestWins() {
   }
 }
 
-/** One at a time: callers that ask while a load runs share it. */
-export function oneAtATime<T>(load: () => Promise<T>): () => Promise<T> {
+/** One at a time: callers that ask while a load runs share it, whatever they ask for. */
+export function oneAtATime<A extends unknown[], T>(load: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
   let running: Promise<T> | undefined
-  return () => {
-    running ??= load().finally(() => {
+  return (...args) => {
+    running ??= load(...args).finally(() => {
       running = undefined
     })
     return running
   }
+}
+
+/** Same buyer: take it before asking; it says whether the login that asked is still held. */
+export function sameBuyer(): () => boolean {
+  const { token } = readSession()
+  return () => readSession().token === token
 }

@@ -22,6 +22,16 @@ export function toTrimmedText(value: unknown): string {
   return typeof value === 'string' ? value.trim() : ''
 }
 
+/** Ids are compared as texts; servers send them as numbers too. */
+export const toTrimmedId = (value: unknown): string => toText(value).trim()
+
+/** true or 1, false or 0; anything else says nothing. */
+export function toBooleanFlag(value: unknown): boolean | undefined {
+  if (value === true || value === 1) return true
+  if (value === false || value === 0) return false
+  return undefined
+}
+
 /** Digits of a count without leading zeros; "" for anything else, so that no wrong count is shown. */
 export function toCanonicalIntegerText(value: unknown): string {
   if (typeof value === 'number') return Number.isSafeInteger(value) && value >= 0 ? String(value) : ''

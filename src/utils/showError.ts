@@ -1,0 +1,23 @@
+import { modal, toast } from '@/host/ui'
+import { isHandledAuthError } from './authError'
+
+/** A toast holds no longer text than this. */
+const TOAST_LENGTH = 7
+
+export function errorMessageOf(error: unknown, fallback: string): string {
+  if (typeof error !== 'object' || error === null) return fallback
+  const { message, msg } = error as { message?: unknown; msg?: unknown }
+  const texts = [message, msg].map((text) => (typeof text === 'string' ? text.trim() : ''))
+  return texts.find(Boolean) ?? fallback
+}
+
+/** Tells the buyer what failed, in the server's words where there are any. */
+export function showError(error: unknown, fallback: string, title = fallback): void {
+  if (isHandledAuthError(error)) return
+  const text = errorMessageOf(error, fallback)
+  if ([...text].length > TOAST_LENGTH) {
+    modal({ title, content: text, showCancel: false, confirmText: '知道了' }).catch(() => toast({ title: text }))
+  } else {
+    toast({ title: text })
+  }
+}

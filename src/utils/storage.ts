@@ -1,0 +1,49 @@
+import { log } from '@/host/log'
+import { getItem, removeItem, setItem } from '@/host/storage'
+
+/**
+ * What the app keeps on the phone: a text as it is, anything else as its JSON text. A failing storage never stops a
+ * caller; what it lost is logged.
+ */
+
+/** An id of 19 digits is a JSON number too, but would come back rounded to another id. */
+const isLargeInteger = (text: string) => /^-?\d+$/.test(text) && !Number.isSafeInteger(Number(text))
+
+function parse(text: string): unknown {
+  if (isLargeInteger(text)) return text
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+/** The caller names the type it stored. Nothing stored, or an empty text, gives the fallback. */
+export function readStorage<T = unknown>(key: string): T | null
+export function readStorage<T>(key: string, fallback: T): T
+export function readStorage<T>(key: string, fallback: T | null = null): T | null {
+  try {
+    const stored = getItem(key)
+    if (stored === '' || stored === null || stored === undefined) return fallback
+    return (typeof stored === 'string' ? parse(stored) : stored) as T
+  } catch (failure) {
+    log('error', `[storage] 读取 ${key} 失败:`, failure)
+    return fallback
+  }
+}
+
+export function writeStorage(key: string, value: unknown): void {
+  try {
+    setItem(key, typeof value === 'string' ? value : (JSON.stringify(value) ?? ''))
+  } catch (failure) {
+    log('error', `[storage] 写入 ${key} 失败:`, failure)
+  }
+}
+
+export function removeStorage(key: string): void {
+  try {
+    removeItem(key)
+  } catch (failure) {
+    log('error', `[storage] 移除 ${key} 失败:`, failure)
+  }
+}

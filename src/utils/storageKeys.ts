@@ -1,0 +1,17 @@
+/** Keys that more than one module reads or removes. */
+export const TOKEN_KEY = 'token'
+export const TOKEN_EXPIRES_AT_KEY = 'token_expires_at'
+export const USER_INFO_KEY = 'user_info'
+export const CURRENT_ADDRESS_KEY = 'current_address'
+export const SEARCH_HISTORY_KEY = 'search_history'
+export const SELECTED_LEDGER_BOOK_KEY = 'assistant_selected_book_id'
+export const MARKET_VIP_STATUS_KEY = 'market_vip_status'
+export const HOME_ADDRESS_FOR_SELECT_KEY = 'home_current_address_for_select'
+export const ORDER_CONFIRM_ADDRESS_KEY = 'order_confirm_selected_address'
+export const ORDER_LIST_STATUS_KEY = 'order_list_status'
+
+/** These survive a logout. */
+export const LOCATION_KEY = 'location'
+export const CDN_DOMAINS_KEY = 'qiniu_domains'
+export const TAB_BAR_ENTRY_KEY = 'tab_bar_entry'
+export const LAST_TAB_BAR_PATH_KEY = 'last_tab_bar_path'
