@@ -62,8 +62,10 @@ export const analyticsConfigPoller = createRuntimeConfigPoller({
     const { appKey, project, env, configEndpoint } = analyticsSettings
     const data = { appKey, project, env, platform: systemInfo().osName }
     const answer = await request({ url: configEndpoint, data, timeout: 3000 })
-    if (answer.statusCode !== 200) throw new Error(`analytics config: ${answer.statusCode}`)
-    return answer.data as AnalyticsRuntimeConfig
+    const config = answer.statusCode === 200 ? answer.data : undefined
+    // a network that asks for a login answers everything, with a page of its own
+    if (typeof config !== 'object' || !config) throw new Error('no configuration')
+    return config
   },
   applyConfig({ enabled }) {
     save(ANALYTICS_ENABLED_KEY, enabled)
