@@ -1,0 +1,3 @@
+import { controls } from './families'
+
+export const controlsPage = () => `<!doctype html><title>Sandbox</title><pre>${[...controls.keys()].join('\n')}</pre>`

@@ -1,0 +1,33 @@
+export type Shape =
+  'product' | 'detail' | 'banner' | 'cell' | 'poster' | 'tall' | 'splash' | 'photo' | 'avatar' | 'logo'
+
+export const tones = [
+  'wheat',
+  'honey',
+  'peach',
+  'rose',
+  'berry',
+  'lilac',
+  'sky',
+  'mint',
+  'sage',
+  'lemon',
+  'cocoa',
+  'cream',
+] as const
+export type Tone = (typeof tones)[number]
+
+export interface Picture {
+  shape: Shape
+  /** one to four emoji of `@iconify-json/fluent-emoji-flat`, the first one in front */
+  icons: readonly string[]
+  tone: Tone
+  /** shown on banners, posters and splashes */
+  text?: string
+}
+
+/** The CDN key of a drawn picture. The key is the whole recipe, so nothing has to be stored. */
+export function picture({ shape, icons, tone, text }: Picture): string {
+  const words = text ? `/${Buffer.from(text).toString('base64url')}` : ''
+  return `picture/${shape}/${tone}/${icons.join('.')}${words}.svg`
+}
