@@ -1,7 +1,7 @@
 import { after } from '@/host/clock'
-import { request } from '@/host/http'
 import { systemInfo } from '@/host/system'
 import { oneAtATime } from '@/utils/lateAnswers'
+import { httpClient } from '@/utils/request'
 import { toFiniteNumber } from '@/utils/values'
 import { getAnalytics, hasAnalyticsConsent } from './analytics'
 import { ANALYTICS_CONSENT_KEY } from './client'
@@ -60,9 +60,11 @@ export function createRuntimeConfigPoller(o: {
 export const analyticsConfigPoller = createRuntimeConfigPoller({
   async fetchConfig() {
     const { appKey, project, env, configEndpoint } = analyticsSettings
-    const data = { appKey, project, env, platform: systemInfo().osName }
-    const answer = await request({ url: configEndpoint, data, timeout: 3000 })
-    const config = answer.statusCode === 200 ? answer.data : undefined
+    const config = await httpClient.get<AnalyticsRuntimeConfig | string | null>(
+      configEndpoint,
+      { appKey, project, env, platform: systemInfo().osName },
+      { needAuth: false, needToast: false, skipNetworkWait: true, timeout: 3000 },
+    )
     // a network that asks for a login answers everything, with a page of its own
     if (typeof config !== 'object' || !config) throw new Error('no configuration')
     return config
