@@ -1,23 +1,16 @@
-import { hostError } from './error'
+import { decodeText } from './stack/address'
+import type { EventChannel } from './stack/channel'
+import * as interceptors from './stack/interceptors'
+import * as navigation from './stack/navigation'
+import { listen, ownPage } from './stack/page'
+import { stack } from './stack/stack'
 import { seam } from './seam'
 
-/* eslint-disable @typescript-eslint/no-explicit-any -- what a page posts to its opener is theirs to type */
-export interface EventChannel {
-  on(name: string, fn: (data: any) => void): () => void
-  emit(name: string, data?: unknown): void
-}
-export interface PushOptions {
-  url: string
-  events?: Record<string, (data: any) => void>
-  duration?: number
-}
-/* eslint-enable @typescript-eslint/no-explicit-any */
+export type { EventChannel } from './stack/channel'
+export type { Interceptor, NavigationKind } from './stack/interceptors'
+export type { NavResult, PushOptions } from './stack/navigation'
+export { decodeText }
 
-export interface NavResult {
-  /** false: an interceptor cancelled it, which is no failure */
-  opened: boolean
-  channel?: EventChannel
-}
 export interface StackEntry {
   route: string
   fullPath: string
@@ -25,61 +18,44 @@ export interface StackEntry {
   title: string
   channel?: EventChannel
 }
-export type NavigationKind = 'push' | 'replace' | 'relaunch' | 'switchTab' | 'back'
-export interface Interceptor {
-  before?(args: { url?: string; count?: number }): void | false
-  success?(): void
-}
 
-const notBuilt = (name: string) => hostError(`${name}:fail not built`)
+export const push = seam('pages.push', navigation.push)
+export const replace = seam('pages.replace', navigation.replace)
+export const relaunch = seam('pages.relaunch', navigation.relaunch)
+export const back = seam('pages.back', navigation.back)
+/** The platform has no tab bar, so this always rejects. */
+export const switchTab = seam('pages.switchTab', navigation.switchTab)
 
-export const push = seam('pages.push', async (_o: PushOptions): Promise<NavResult> =>
-  Promise.reject(notBuilt('navigateTo')),
-)
-export const replace = seam('pages.replace', async (_o: { url: string; duration?: number }): Promise<NavResult> =>
-  Promise.reject(notBuilt('redirectTo')),
-)
-export const relaunch = seam('pages.relaunch', async (_o: { url: string }): Promise<NavResult> =>
-  Promise.reject(notBuilt('reLaunch')),
-)
-export const back = seam('pages.back', async (_o?: { count?: number; duration?: number }): Promise<void> =>
-  Promise.reject(notBuilt('navigateBack')),
-)
-export const switchTab = seam('pages.switchTab', async (_o: { url: string }): Promise<NavResult> =>
-  Promise.reject(notBuilt('switchTab')),
-)
+/** In the setup of a page that a push opened; undefined after any other way in. */
+export const openerChannel = seam('pages.openerChannel', (): EventChannel | undefined => ownPage()?.channel)
 
-export const openerChannel = seam('pages.openerChannel', (): EventChannel | undefined => undefined)
-export const pages = seam('pages.pages', (): StackEntry[] => [])
-export const addInterceptor = seam(
-  'pages.addInterceptor',
-  (_kind: NavigationKind, _i: Interceptor): (() => void) =>
-    () => {},
+/** Bottom to top. */
+export const pages = seam('pages.pages', (): StackEntry[] =>
+  stack.map(({ route, fullPath, query, title, channel }) => ({ route, fullPath, query, title: title.value, channel })),
 )
-export const setTitle = seam('pages.setTitle', (_text: string): void => {})
+/** Asked at once in every navigation, in order of installation. */
+export const addInterceptor = seam('pages.addInterceptor', interceptors.addInterceptor)
+export const setTitle = seam('pages.setTitle', navigation.setTitle)
 export const setTabBarVisible = seam('pages.setTabBarVisible', (_visible: boolean): void => {})
 
-export const onPageLoad = seam('pages.onPageLoad', (_fn: (query: Record<string, string>) => void): void => {})
-export const onPageShow = seam('pages.onPageShow', (_fn: () => void): void => {})
-export const onPageReady = seam('pages.onPageReady', (_fn: () => void): void => {})
-export const onPageHide = seam('pages.onPageHide', (_fn: () => void): void => {})
-export const onPageUnload = seam('pages.onPageUnload', (_fn: () => void): void => {})
-export const onPageResize = seam('pages.onPageResize', (_fn: () => void): void => {})
-export const onPageScroll = seam('pages.onPageScroll', (_fn: (e: { scrollTop: number }) => void): void => {})
-export const onPageEnd = seam('pages.onPageEnd', (_fn: () => void): void => {})
-export const onPullDown = seam('pages.onPullDown', (_fn: () => void): void => {})
+// The life of a page: in the setup of the page, of a hook or of any component in it. Setup, load, first show,
+// mounted, ready; a component that is created later gets only what comes later.
+export const onPageLoad = seam('pages.onPageLoad', (fn: (query: Record<string, string>) => void) => listen('load', fn))
+export const onPageShow = seam('pages.onPageShow', (fn: () => void) => listen('show', fn))
+export const onPageReady = seam('pages.onPageReady', (fn: () => void) => listen('ready', fn))
+export const onPageHide = seam('pages.onPageHide', (fn: () => void) => listen('hide', fn))
+export const onPageUnload = seam('pages.onPageUnload', (fn: () => void) => listen('unload', fn))
+export const onPageResize = seam('pages.onPageResize', (fn: () => void) => listen('resize', fn))
+export const onPageScroll = seam('pages.onPageScroll', (fn: (e: { scrollTop: number }) => void) => listen('scroll', fn))
+/** The page's bottom is reached, at the route's distance. */
+export const onPageEnd = seam('pages.onPageEnd', (fn: () => void) => listen('end', fn))
+export const onPullDown = seam('pages.onPullDown', (fn: () => void) => listen('pullDown', fn))
+/** Ends the indicator; call it after failures too. */
 export const stopPullDown = seam('pages.stopPullDown', (): void => {})
-export const onSystemBack = seam('pages.onSystemBack', (_fn: () => boolean | void): void => {})
+/** The system's back key, button or swipe, never `back()`. True: the page has used the press itself. */
+export const onSystemBack = seam('pages.onSystemBack', (fn: () => boolean | void) => listen('systemBack', fn))
+/** Accepted; this runtime never asks. */
 export const onShareRequest = seam(
   'pages.onShareRequest',
   (_kind: 'chat' | 'timeline', _answer: () => object): void => {},
 )
-
-/** For text from elsewhere, such as a scanned link: what cannot be decoded stays as it is. */
-export function decodeText(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}

@@ -1,4 +1,10 @@
-import type { App, Component } from 'vue'
+import { createApp, type App, type Component } from 'vue'
+import { launchApp } from './appLife'
+import { setHostSettings } from './settings'
+import { openFirstPage, setRoutes } from './stack/navigation'
+import { setPlace } from './stack/view'
+import { prepareStorage } from './storage'
+import { listenToSystem } from './systemEvents'
 
 export interface LaunchOptions {
   path: string
@@ -37,8 +43,26 @@ export interface HostSettings {
   pageAddresses?: Record<string, string>
 }
 
-export declare function prepareHost(settings: HostSettings): Promise<void>
-export declare function createHostApp(root: Component, o: { routes: RouteRecord[]; config: AppConfig }): App
-export declare function onAppLaunch(fn: (o: LaunchOptions) => void): void
-export declare function onAppShow(fn: (o?: LaunchOptions) => void): void
-export declare function onAppHide(fn: () => void): void
+export { onAppHide, onAppLaunch, onAppShow } from './appLife'
+
+/** Synchronous reads of the host answer from the end of this on. */
+export async function prepareHost(settings: HostSettings): Promise<void> {
+  setHostSettings(settings)
+  await prepareStorage()
+}
+
+/** The Vue app; its `mount` launches it. */
+export function createHostApp(root: Component, { routes, config }: { routes: RouteRecord[]; config: AppConfig }): App {
+  const app = createApp(root)
+  const mount = app.mount
+  app.mount = (container) => {
+    setRoutes(routes, config.entryPage)
+    const page = openFirstPage()
+    const instance = mount(container)
+    if (app._container) setPlace(app._container, app._context)
+    listenToSystem()
+    launchApp({ path: page.route, query: page.query })
+    return instance
+  }
+  return app
+}

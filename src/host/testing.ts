@@ -1,4 +1,6 @@
+import { hideApp, showApp } from './appLife'
 import { setStandIn } from './seam'
+import type { LaunchOptions } from './start'
 
 interface HostModules {
   clock: typeof import('./clock')
@@ -42,4 +44,10 @@ export function memoryStorage(content: Record<string, unknown> = {}) {
     keys: () => [...map.keys()],
     usedKB: () => 0,
   }
+}
+
+/** What the phone reports when the buyer leaves the app or returns. It may report one return twice. */
+export function emitApp(event: 'hide' | 'show', options?: LaunchOptions): void {
+  if (event === 'hide') hideApp()
+  else showApp(options)
 }

@@ -1,0 +1,19 @@
+import type { Component } from 'vue'
+import type { RouteRecord } from '@/host/start'
+import { routeTable } from './routes'
+
+const files = import.meta.glob<Component>(['../pages/**/*.vue', '!../pages/**/components/**'], { import: 'default' })
+
+/** A page's file is its address. A route whose page is not built yet shows its title and a way back. */
+export const routes: RouteRecord[] = routeTable.map(([path, title, options]) => {
+  const component = files[`../${path}.vue`]
+  return component
+    ? { path, title, component, ...options }
+    : {
+        path,
+        title,
+        component: () => import('./EmptyPage.vue').then((page) => page.default),
+        ...options,
+        systemBar: true,
+      }
+})

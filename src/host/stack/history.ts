@@ -1,0 +1,63 @@
+import { Capacitor } from '@capacitor/core'
+import { writeAddress } from './address'
+import { stack, topPage } from './stack'
+
+// A phone has no address bar, and its back key does not ask the history.
+const inBrowser = !Capacitor.isNativePlatform()
+
+/** Missing in older engines: there the address is right, but the entries of closed pages stay behind. */
+const navigation = (): Navigation | undefined => window.navigation
+
+export const currentKey = (): string | undefined => navigation()?.currentEntry?.key
+
+/** What the browser was asked to open. */
+export const addressInBar = (): string => (inBrowser ? location.pathname + location.search : '/')
+
+let travelling = false
+
+/** Found by key and never by count: links followed in frames put entries of their own between. */
+async function travelTo(key: string | undefined): Promise<void> {
+  if (!key || key === currentKey()) return
+  travelling = true
+  try {
+    await navigation()?.traverseTo(key).finished
+  } catch {
+    // the entry is gone: the current one takes its place
+  } finally {
+    travelling = false
+  }
+}
+
+/** Makes the browser stand where the stack stands, after the stack has changed. */
+export async function followStack(as: 'new entry' | 'own entry' = 'own entry'): Promise<void> {
+  const page = topPage()
+  if (!page || !inBrowser) return
+  const isNew = as === 'new entry'
+  await travelTo((isNew ? stack[stack.length - 2] : page)?.entryKey)
+  const address = writeAddress(page.route, page.record.privateQuery ? {} : page.query)
+  history[isNew ? 'pushState' : 'replaceState'](null, '', address)
+  page.entryKey = currentKey()
+}
+
+const position = (key: string | undefined): number =>
+  navigation()
+    ?.entries()
+    .find((entry) => entry.key === key)?.index ?? -1
+
+export interface BrowserMove {
+  /** the entry that the browser shows now */
+  key: string | undefined
+  forward: boolean
+}
+
+/** Tells of moves that the buyer made with the browser's own buttons. */
+export function onBrowserMove(fn: (move: BrowserMove) => void): () => void {
+  const answer = () => {
+    const key = currentKey()
+    const expected = topPage()?.entryKey
+    if (travelling || (key && key === expected)) return
+    fn({ key, forward: position(key) > position(expected) })
+  }
+  if (inBrowser) window.addEventListener('popstate', answer)
+  return () => window.removeEventListener('popstate', answer)
+}

@@ -1,0 +1,181 @@
+import { nextTick } from 'vue'
+import { after, nextTurn } from '../clock'
+import { hostError, reasonOf } from '../error'
+import type { RouteRecord } from '../start'
+import { readAddress } from './address'
+import { createChannel, type ChannelEvents, type EventChannel } from './channel'
+import { addressInBar, currentKey, followStack } from './history'
+import { intercept } from './interceptors'
+import { createPage, tell, type Page } from './page'
+import { hideTopPage, showTopPage, stack, topPage } from './stack'
+import { loadContent, mountPage, type PageContent } from './view'
+
+export interface PushOptions {
+  url: string
+  events?: ChannelEvents
+  /** ms, 0 for none */
+  duration?: number
+}
+export interface NavResult {
+  /** false: an interceptor cancelled it, which is no failure */
+  opened: boolean
+  channel?: EventChannel
+}
+
+const SLIDE = 250
+const DOUBLE_TAP = 300
+
+const routes = new Map<string, RouteRecord>()
+
+let entryPage = ''
+
+export function setRoutes(records: RouteRecord[], entry: string): void {
+  routes.clear()
+  for (const record of records) routes.set(record.path, record)
+  entryPage = entry
+}
+
+let turn: Promise<unknown> = Promise.resolve()
+
+/**
+ * One navigation after the other, each once the handler that asked for it has ended and its watchers have run: what
+ * they store or send belongs to the time before.
+ */
+export function inTurn<T>(work: () => Promise<T>): Promise<T> {
+  const result = turn.then(() => nextTick()).then(work)
+  turn = result.catch(() => {})
+  return result
+}
+
+function newPage(url: string, api: string, channel?: EventChannel): Page {
+  const address = readAddress(url)
+  const record = routes.get(address.route)
+  if (!record) throw hostError(`${api}:fail page not found`)
+  return createPage(record, address, channel)
+}
+
+/** Asked for before anything on the stack changes, since it may fail. */
+async function contentOf(page: Page, api: string): Promise<PageContent> {
+  try {
+    return await loadContent(page.record)
+  } catch (failure) {
+    throw hostError(`${api}:fail ${reasonOf(failure)}`)
+  }
+}
+
+async function open(page: Page, content: PageContent, duration: number): Promise<void> {
+  if (!stack.includes(page)) stack.push(page)
+  mountPage(page, content, duration)
+  await nextTick()
+  tell(page, 'ready', undefined)
+}
+
+function closeTopPage(duration = 0): void {
+  const page = stack.pop()
+  if (!page) return
+  page.shown = false
+  tell(page, 'unload', undefined)
+  page.unmount?.(duration)
+}
+
+/** The page that the browser's address names. Any other address, and one whose query was kept secret, is the entry page. */
+function urlInBar(): string {
+  const asked = readAddress(addressInBar())
+  const record = routes.get(asked.route)
+  if (record && !record.privateQuery) return asked.fullPath
+  return entryPage + (asked.route ? '' : asked.fullPath)
+}
+
+/** On the stack at once; drawn after everything that the launch put off to the next turn. */
+export function openFirstPage(): Page {
+  const page = newPage(urlInBar(), 'launch')
+  stack.push(page)
+  void inTurn(async () => {
+    const content = contentOf(page, 'launch')
+    await new Promise<void>(nextTurn)
+    await open(page, await content, 0)
+    await followStack()
+  })
+  return page
+}
+
+/** The browser stands at an entry that belongs to no page: the top page makes way and the entry gets its page. */
+export async function openAddressInBar(): Promise<void> {
+  await inTurn(async () => {}) // a navigation under way sets the address right itself
+  const page = topPage()
+  if (!page || (page.entryKey && currentKey() === page.entryKey)) return
+  page.entryKey = currentKey()
+  await replace({ url: urlInBar() })
+}
+
+let pushing = false
+
+export async function push({ url, events, duration = SLIDE }: PushOptions): Promise<NavResult> {
+  const succeed = intercept('push', { url })
+  if (!succeed) return { opened: false }
+  if (pushing) throw hostError('navigateTo:fail page locked')
+  pushing = true
+  let unlockAfter = 0
+  try {
+    return await inTurn(async () => {
+      const channel = createChannel(events)
+      const page = newPage(url, 'navigateTo', channel)
+      const content = await contentOf(page, 'navigateTo')
+      hideTopPage()
+      await open(page, content, duration)
+      await followStack('new entry')
+      if (duration > 0) unlockAfter = DOUBLE_TAP
+      succeed()
+      return { opened: true, channel }
+    })
+  } finally {
+    if (unlockAfter > 0) after(unlockAfter, () => (pushing = false))
+    else pushing = false
+  }
+}
+
+async function openInPlace(kind: 'replace' | 'relaunch', url: string, api: string): Promise<NavResult> {
+  const succeed = intercept(kind, { url })
+  if (!succeed) return { opened: false }
+  return inTurn(async () => {
+    const page = newPage(url, api)
+    const content = await contentOf(page, api)
+    const left = kind === 'replace' ? stack.length - 1 : 0
+    page.entryKey = stack[left]?.entryKey
+    while (stack.length > left) closeTopPage()
+    await open(page, content, 0)
+    await followStack()
+    succeed()
+    return { opened: true }
+  })
+}
+
+export const replace = (o: { url: string; duration?: number }): Promise<NavResult> =>
+  openInPlace('replace', o.url, 'redirectTo')
+
+export const relaunch = (o: { url: string }): Promise<NavResult> => openInPlace('relaunch', o.url, 'reLaunch')
+
+export async function back({ count = 1, duration = SLIDE }: { count?: number; duration?: number } = {}): Promise<void> {
+  const succeed = intercept('back', { count })
+  if (!succeed) return
+  await inTurn(async () => {
+    if (stack.length < 2) throw hostError('navigateBack:fail first page')
+    const left = Math.max(1, stack.length - Math.max(1, count))
+    // only the page in sight slides away
+    closeTopPage(duration)
+    while (stack.length > left) closeTopPage()
+    showTopPage()
+    await followStack()
+    succeed()
+  })
+}
+
+export async function switchTab({ url }: { url: string }): Promise<NavResult> {
+  if (!intercept('switchTab', { url })) return { opened: false }
+  throw hostError('switchTab:fail no tab bar')
+}
+
+export function setTitle(text: string): void {
+  const page = topPage()
+  if (page) page.title.value = text
+}

@@ -1,0 +1,77 @@
+import { getCurrentInstance, inject, onScopeDispose, shallowRef, type InjectionKey, type ShallowRef } from 'vue'
+import { callSafely } from '../callSafely'
+import type { RouteRecord } from '../start'
+import type { PageAddress } from './address'
+import type { EventChannel } from './channel'
+
+/** What a page is told, and what comes with it. */
+export interface PageEvents {
+  load: Record<string, string>
+  show: void
+  ready: void
+  hide: void
+  unload: void
+  resize: void
+  scroll: { scrollTop: number }
+  end: void
+  pullDown: void
+  systemBack: void
+}
+type Handlers = { [E in keyof PageEvents]: Set<(detail: PageEvents[E]) => unknown> }
+
+export interface Page extends PageAddress {
+  record: RouteRecord
+  title: ShallowRef<string>
+  channel?: EventChannel
+  handlers: Handlers
+  loaded: boolean
+  /** between a show and the next hide */
+  shown: boolean
+  /** the page's own entry in the browser's history */
+  entryKey?: string
+  /** the page's layer, while it is mounted */
+  element?: Element
+  /** ends the page at once; its picture slides away within `duration` ms */
+  unmount?(duration: number): void
+}
+
+export function createPage(record: RouteRecord, address: PageAddress, channel?: EventChannel): Page {
+  return {
+    ...address,
+    record,
+    title: shallowRef(record.title),
+    channel,
+    loaded: false,
+    shown: false,
+    handlers: {
+      load: new Set(),
+      show: new Set(),
+      ready: new Set(),
+      hide: new Set(),
+      unload: new Set(),
+      resize: new Set(),
+      scroll: new Set(),
+      end: new Set(),
+      pullDown: new Set(),
+      systemBack: new Set(),
+    },
+  }
+}
+
+export function tell<E extends keyof PageEvents>(page: Page, event: E, detail: PageEvents[E]): void {
+  for (const handler of [...page.handlers[event]]) callSafely(() => handler(detail))
+}
+
+export const pageKey: InjectionKey<Page> = Symbol('page')
+
+/** The page whose setup, or whose component's setup, is running. */
+export const ownPage = (): Page | undefined => (getCurrentInstance() ? inject(pageKey, undefined) : undefined)
+
+/** Until the component that calls it is gone. Outside a page there is nothing to hear. */
+export function listen<E extends keyof PageEvents>(event: E, fn: (detail: PageEvents[E]) => unknown): void {
+  const handlers = ownPage()?.handlers[event]
+  if (!handlers) return
+  const handler = (detail: PageEvents[E]) => fn(detail) // the same function may be registered twice
+  handlers.add(handler)
+  onScopeDispose(() => handlers.delete(handler))
+}

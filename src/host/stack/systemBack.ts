@@ -1,0 +1,34 @@
+import { callSafely } from '../callSafely'
+import { pressLayerBack } from '../layers'
+import { log } from '../log'
+import { followStack, type BrowserMove } from './history'
+import { back, inTurn, openAddressInBar } from './navigation'
+import { stack, topPage } from './stack'
+
+/** An open layer answers the press first, then the page. True: the press is used up. */
+function pressTaken(): boolean {
+  if (pressLayerBack()) return true
+  const handlers = [...(topPage()?.handlers.systemBack ?? [])]
+  return handlers.some((handler) => callSafely(() => handler(undefined)) === true)
+}
+
+/** The phone's back key or swipe. On the last page it leaves the app. */
+export async function pressBack(leaveApp: () => unknown): Promise<void> {
+  if (pressTaken()) return
+  if (stack.length > 1) await back()
+  else await leaveApp()
+}
+
+/** The browser has moved already when it tells: the stack follows, or brings the browser back. */
+export async function followBrowser({ key, forward }: BrowserMove): Promise<void> {
+  try {
+    if (!forward && pressTaken()) return
+    const depth = key ? stack.findIndex((page) => page.entryKey === key) : stack.length - 2
+    if (depth >= 0) await back({ count: stack.length - 1 - depth })
+    else await openAddressInBar()
+  } catch (failure) {
+    log('warn', '[host] the browser has moved, the page has not:', failure)
+  } finally {
+    await inTurn(() => followStack())
+  }
+}
