@@ -1,9 +1,11 @@
+import { analytics } from '@/analytics'
 import { log } from '@/host/log'
+import { useCartStore } from '@/stores/cart'
 import { useUserStore } from '@/stores/user'
 import { resetPageStatePrefix } from './pageState'
 import { invalidatePageRefresh } from './refreshGate'
 import type { SessionProblem } from './session'
-import { removeStorage } from './storage'
+import { readStorage, removeStorage } from './storage'
 import * as keys from './storageKeys'
 
 /** Everything on the phone that belongs to the buyer who was logged in. */
@@ -20,8 +22,13 @@ const BUYER_KEYS = [
   keys.ORDER_LIST_STATUS_KEY,
 ]
 
-const steps: (() => void)[] = [
+const steps: ((reason: SessionProblem) => void)[] = [
+  (reason) => {
+    if (reason === 'logout' || readStorage(keys.USER_INFO_KEY) !== null) analytics.logout()
+  },
+  () => BUYER_KEYS.forEach(removeStorage),
   () => useUserStore().logout(),
+  () => useCartStore().clearCart(),
   () => resetPageStatePrefix('user:'),
   () => resetPageStatePrefix('order:'),
   () => ['/pages/cart/index', '/pages/user/index', '/pages/assistant/index'].forEach(invalidatePageRefresh),
@@ -30,13 +37,12 @@ const steps: (() => void)[] = [
 let clearing = false
 
 /** Ends the login on this phone. A step that fails keeps none of the others from forgetting the buyer. */
-export function clearSession(_reason: SessionProblem): void {
+export function clearSession(reason: SessionProblem): void {
   if (clearing) return
   clearing = true
-  BUYER_KEYS.forEach(removeStorage)
   for (const step of steps) {
     try {
-      step()
+      step(reason)
     } catch (failure) {
       log('error', '[auth] 清除登录状态失败:', failure)
     }
