@@ -1,3 +1,6 @@
+import { families } from '@/config/families'
+import { httpClient, type RequestOptions } from '@/utils/request'
+
 /** A shipping address of the buyer. */
 export interface Address {
   /** "0" is the address made from the phone's position; it and an empty id are no saved address. */
@@ -13,4 +16,39 @@ export interface Address {
   isDefault: 0 | 1
   lng: number | null
   lat: number | null
+}
+
+export type AddressSaveRequest = Omit<Address, 'addressId' | 'isDefault' | 'lng' | 'lat'> & {
+  /** of an update */
+  addressId?: string
+  lng?: number | null
+  lat?: number | null
+}
+
+export function listShippingAddresses(options?: RequestOptions): Promise<Address[]> {
+  return httpClient.get(`${families.address}/list`, undefined, options)
+}
+
+export function getDefaultShippingAddress(options?: RequestOptions): Promise<Address | null> {
+  return httpClient.get(`${families.address}/default`, undefined, options)
+}
+
+export function getShippingAddress(addressId: string): Promise<Address | null> {
+  return httpClient.get(`${families.address}/getDetail`, { addressId })
+}
+
+export function createShippingAddress(body: AddressSaveRequest): Promise<Address> {
+  return httpClient.post(`${families.address}/add`, body)
+}
+
+export function updateShippingAddress(body: AddressSaveRequest): Promise<Address> {
+  return httpClient.post(`${families.address}/update`, body)
+}
+
+export function deleteShippingAddress(addressId: string): Promise<unknown> {
+  return httpClient.post(`${families.address}/delete`, { addressId })
+}
+
+export function setDefaultShippingAddress(addressId: string): Promise<unknown> {
+  return httpClient.post(`${families.address}/setDefault`, { addressId })
 }

@@ -1,3 +1,7 @@
+import { families } from '@/config/families'
+import { httpClient } from '@/utils/request'
+import { toFiniteNumber } from '@/utils/values'
+
 export interface CartItem {
   id: string
   skuId: string
@@ -41,4 +45,43 @@ export interface CartSnapshot {
 export interface CartOperationResult {
   cartSnapshot?: CartSnapshot
   cartCount?: number
+}
+
+const quiet = { needToast: false }
+
+export function fetchCartGroupList(isQuiet = false): Promise<CartSnapshot> {
+  return httpClient.get(`${families.cart}/groupList`, undefined, isQuiet ? quiet : undefined)
+}
+
+export function addToCart({ skuId, quantity }: { skuId: string; quantity: number }): Promise<CartOperationResult> {
+  return httpClient.post(`${families.cart}/add`, { skuId, quantity }, quiet)
+}
+
+export function updateCartQuantity({
+  id,
+  skuId,
+  quantity,
+}: {
+  id: string
+  skuId: string
+  quantity: number
+}): Promise<CartOperationResult> {
+  return httpClient.post(`${families.cart}/updateQuantity`, { id, skuId, quantity }, quiet)
+}
+
+export function deleteCartItems(cartItemIds: string[]): Promise<CartOperationResult> {
+  return httpClient.post(`${families.cart}/delete`, { cartItemIds }, quiet)
+}
+
+export function selectCartItems(cartItemIds: string[], checked: boolean): Promise<unknown> {
+  return httpClient.post(`${families.cart}/select`, { cartItemIds, all: false, checked })
+}
+
+export function selectCartItem(cartItemId: string, checked: boolean): Promise<unknown> {
+  return selectCartItems([cartItemId], checked)
+}
+
+/** Whole pieces that can be had. */
+export function cartAvailableQuantity(item: Pick<CartItem, 'availableQty'>): number {
+  return Math.max(0, Math.floor(toFiniteNumber(item.availableQty)))
 }

@@ -1,0 +1,36 @@
+import { families } from '@/config/families'
+import { httpClient } from '@/utils/request'
+import { normalizeHomeCategory, type HomeCategory } from './categories'
+import type { ProductSummary } from './products'
+
+/** The second product family, behind the time-limited offers and a supplier's products. Pictures come as sent. */
+
+export interface ListingPage {
+  list: ProductSummary[]
+  total: number
+}
+export interface ListingQuery {
+  page: number
+  size: number
+  sortBy?: 'DEFAULT' | 'SALES' | 'PRICE_ASC' | 'PRICE_DESC'
+  promotionType?: string
+  keyword?: string
+  categoryId?: string
+}
+
+export function searchProductsLegacy(query: ListingQuery): Promise<ListingPage> {
+  return httpClient.get(`${families.productListing}/search`, query)
+}
+
+export async function listLegacyCategories(): Promise<HomeCategory[]> {
+  const categories = await httpClient.get<HomeCategory[] | null>(`${families.productListing}/categories`)
+  return (categories ?? []).map((category) => normalizeHomeCategory(category))
+}
+
+export function getLegacyCategory(categoryId: string, query: { page: number; size: number }): Promise<ListingPage> {
+  return httpClient.get(`${families.productListing}/categories/${encodeURIComponent(categoryId)}`, query)
+}
+
+export function getSupplierCategoryProducts(supplierId: string, query: ListingQuery): Promise<ListingPage> {
+  return httpClient.get(`${families.productListing}/suppliers/${encodeURIComponent(supplierId)}/products`, query)
+}

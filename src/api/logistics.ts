@@ -1,0 +1,11 @@
+import { families } from '@/config/families'
+import { httpClient } from '@/utils/request'
+
+export interface LogisticsCompany {
+  id: string
+  companyName: string
+}
+
+export function listLogisticsCompanies(): Promise<LogisticsCompany[]> {
+  return httpClient.get(`${families.logistics}/list`, undefined, { needToast: false })
+}
