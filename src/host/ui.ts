@@ -1,4 +1,9 @@
-import { hostError } from './error'
+import type { DatePickerColumnType } from 'vant'
+import type { Component } from 'vue'
+import { now, parseDate } from './clock'
+import { showDialog } from './dialogs/answer'
+import { showLoading, showToast } from './dialogs/notices'
+import { hostError, reasonOf } from './error'
 import { seam } from './seam'
 
 export interface ToastOptions {
@@ -24,25 +29,84 @@ export interface ModalAnswer {
   content?: string
 }
 
-export const toast = seam('ui.toast', (_o: ToastOptions): void => {})
-export const modal = seam('ui.modal', async (_o: ModalOptions): Promise<ModalAnswer> => ({
-  confirm: false,
-  cancel: false,
-}))
-/** Shows a loading indicator and returns its own hide. */
-export const loading = seam('ui.loading', (_title: string, _o?: { mask?: boolean }): (() => void) => () => {})
+/** One at a time: the newest replaces the one before. Touches go through it. */
+export const toast = seam('ui.toast', ({ title, icon, duration = 1500 }: ToastOptions): void =>
+  showToast({ title, icon }, duration),
+)
+
+/** Shows a loading indicator and returns its own hide. `mask` blocks touches. */
+export const loading = seam('ui.loading', (title: string, o: { mask?: boolean } = {}): (() => void) =>
+  showLoading(title, o.mask),
+)
+
+// The dialogs load with their first use; `preloadDialogs` spares the buyer that wait.
+const dialogs = {
+  Modal: () => import('./dialogs/Modal.vue'),
+  ActionSheet: () => import('./dialogs/ActionSheet.vue'),
+  Wheels: () => import('./dialogs/Wheels.vue'),
+}
+
+async function load(name: keyof typeof dialogs): Promise<Component> {
+  try {
+    return (await dialogs[name]()).default
+  } catch (failure) {
+    throw hostError(`${name}:fail ${reasonOf(failure)}`)
+  }
+}
+
+/** For a quiet moment after the start. */
+export function preloadDialogs(): void {
+  load('Modal').catch(() => {}) // asked for again when it is needed
+}
+
+let lastModal: Promise<unknown> = Promise.resolve()
+
+/** Modals queue: one shows at a time, in the order of the calls. Dismissed without a choice, both flags are false. */
+export const modal = seam('ui.modal', (options: ModalOptions): Promise<ModalAnswer> => {
+  const shown = Promise.all([load('Modal'), lastModal]).then(([Modal]) =>
+    showDialog<ModalAnswer>(Modal, { options }, { stays: options.showCancel === false }),
+  )
+  lastModal = shown.then(({ gone }) => gone).catch(() => {})
+  return shown.then(async ({ answer }) => (await answer) ?? { confirm: false, cancel: false })
+})
+
 /** A dismissal rejects with "cancel". */
 export const actionSheet = seam(
   'ui.actionSheet',
-  async (_o: { items: string[]; color?: string }): Promise<{ index: number }> =>
-    Promise.reject(hostError('showActionSheet:fail cancel')),
+  async (o: { items: string[]; color?: string }): Promise<{ index: number }> => {
+    const index = await showDialog<number>(await load('ActionSheet'), o).answer
+    if (index === undefined) throw hostError('showActionSheet:fail cancel')
+    return { index }
+  },
 )
+
+const dateParts = (date: Date) => [date.getFullYear(), date.getMonth() + 1, date.getDate()]
+
+/** "YYYY-MM-DD", or "YYYY-MM" in mode "month", as are `value`, `start` and `end`; undefined when dismissed. */
 export const pickDate = seam(
   'ui.pickDate',
-  async (_o: { value?: string; mode?: 'day' | 'month'; start?: string; end?: string }): Promise<string | undefined> =>
-    undefined,
+  async (o: { value?: string; mode?: 'day' | 'month'; start?: string; end?: string }): Promise<string | undefined> => {
+    const today = new Date(now())
+    const dateOf = (text = '') => parseDate(/^\d+[-/]\d+$/.test(text) ? `${text}-1` : text)
+    const columns: DatePickerColumnType[] = o.mode === 'month' ? ['year', 'month'] : ['year', 'month', 'day']
+    const first = dateOf(o.start) ?? new Date(today.getFullYear() - 100, 0, 1)
+    const last = dateOf(o.end) ?? new Date(today.getFullYear() + 20, 11, 31)
+    const selected = Math.min(Math.max(Number(dateOf(o.value) ?? today), Number(first)), Number(last))
+    const picked = await showDialog<string[]>(await load('Wheels'), {
+      title: o.mode === 'month' ? '选择月份' : '选择日期',
+      selected: dateParts(new Date(selected)).slice(0, columns.length),
+      date: { columns, first, last },
+    }).answer
+    return picked?.join('-')
+  },
 )
+
+/** Index of the picked item; undefined when dismissed. */
 export const pickOne = seam(
   'ui.pickOne',
-  async (_o: { items: string[]; index?: number }): Promise<number | undefined> => undefined,
+  async (o: { items: string[]; index?: number }): Promise<number | undefined> => {
+    const props = { title: '请选择', selected: [o.index ?? 0], items: o.items }
+    const picked = await showDialog<[number]>(await load('Wheels'), props).answer
+    return picked?.[0]
+  },
 )
