@@ -1,3 +1,4 @@
+import { createApp, type VNode } from 'vue'
 import { hideApp, showApp } from './appLife'
 import { setStandIn } from './seam'
 import type { LaunchOptions } from './start'
@@ -50,4 +51,19 @@ export function memoryStorage(content: Record<string, unknown> = {}) {
 export function emitApp(event: 'hide' | 'show', options?: LaunchOptions): void {
   if (event === 'hide') hideApp()
   else showApp(options)
+}
+
+/** Draws into the document what `picture` gives, until `remove`. */
+export function drawn(picture: () => VNode): { frame: HTMLElement; remove: () => void } {
+  const frame = document.createElement('div')
+  document.body.append(frame)
+  const app = createApp({ render: picture })
+  app.mount(frame)
+  return {
+    frame,
+    remove() {
+      app.unmount()
+      frame.remove()
+    },
+  }
 }

@@ -1,0 +1,71 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { h, nextTick, reactive } from 'vue'
+import { drawn, replaceHost } from '../testing'
+import ScrollArea from './ScrollArea.vue'
+
+let remove = () => {}
+afterEach(() => remove())
+
+function draw(props: Record<string, unknown>) {
+  const state = reactive<{ content: number; props: Record<string, unknown> }>({ content: 1000, props })
+  const picture = () =>
+    h(ScrollArea, { style: 'height: 200px', ...state.props }, () => [
+      h('div', { style: `height: ${state.content}px` }),
+      h('div', { id: 'last', style: 'height: 200px' }),
+    ])
+  const { frame, remove: undo } = drawn(picture)
+  remove = undo
+  const area = frame.firstElementChild
+  if (!(area instanceof HTMLElement)) throw new Error('nothing drawn')
+  const scroll = async (top: number) => {
+    const told = new Promise((resolve) => area.addEventListener('scroll', resolve, { once: true }))
+    area.scrollTop = top
+    await told
+  }
+  return { state, frame, area, scroll }
+}
+
+test('tells of its end once for each arrival, and again after the content has grown', async () => {
+  const end = vi.fn()
+  const { state, scroll } = draw({ onEnd: end })
+  await scroll(900)
+  expect(end).not.toHaveBeenCalled()
+  await scroll(960)
+  await scroll(980)
+  expect(end).toHaveBeenCalledTimes(1)
+  state.content = 1010
+  await nextTick()
+  await scroll(1000)
+  expect(end).toHaveBeenCalledTimes(2)
+  await scroll(0)
+  await scroll(1010)
+  expect(end).toHaveBeenCalledTimes(3)
+})
+
+test('a bound offset moves it only when the value changes', async () => {
+  const { state, area, scroll } = draw({ top: 1 })
+  expect(area.scrollTop).toBe(1)
+  await scroll(500)
+  state.content = 1200
+  await nextTick()
+  expect(area.scrollTop).toBe(500)
+  state.props = { top: 0 }
+  await nextTick()
+  expect(area.scrollTop).toBe(0)
+  state.props = { top: 0, intoView: 'last' }
+  await nextTick()
+  expect(area.scrollTop).toBe(1200)
+})
+
+test('an offset bound while the page is covered is applied at its next show', async () => {
+  let show = () => {}
+  const undo = replaceHost({ pages: { onPageShow: (fn) => void (show = fn) } })
+  const { state, frame, area } = draw({ top: 0 })
+  undo()
+  frame.style.display = 'none'
+  state.props = { top: 300 }
+  await nextTick()
+  frame.style.display = ''
+  show()
+  expect(area.scrollTop).toBe(300)
+})
