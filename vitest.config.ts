@@ -2,7 +2,8 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig, mergeConfig } from 'vitest/config'
 import { fileURLToPath } from 'node:url'
 import { findChromium } from './scripts/chromium.mjs'
-import viteConfig from './vite.config'
+import { ownSandbox, sandboxPlugin } from './sandbox/vitePlugin.ts'
+import viteConfig from './vite.config.ts'
 
 const root = fileURLToPath(new URL('.', import.meta.url))
 
@@ -29,9 +30,10 @@ export default mergeConfig(
         },
         {
           extends: true,
+          plugins: [sandboxPlugin(ownSandbox())],
           test: {
             name: 'browser',
-            include: ['src/**/*.browser.test.ts'],
+            include: ['{src,sandbox}/**/*.browser.test.ts'],
             browser: {
               enabled: true,
               headless: true,

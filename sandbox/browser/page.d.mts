@@ -1,0 +1,2 @@
+export function claimPage(): Promise<void>
+export function startApp(o: { sandbox: string; entries: string[] }): Promise<void>

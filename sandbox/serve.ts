@@ -1,0 +1,58 @@
+import { createServer as createProbe, type AddressInfo } from 'node:net'
+import { fileURLToPath } from 'node:url'
+import { createServer, preview } from 'vite'
+import { startSandbox } from './server'
+import { ownSandbox, sandboxPlugin } from './vitePlugin'
+
+export { startSandbox }
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+const host = '127.0.0.1'
+
+/** Serves the app as it ships (`npm run build` made it) against this sandbox; by itself on a free port. */
+export async function serveApp({ sandbox, port = 0 }: { sandbox: { port: number }; port?: number }) {
+  const server = await preview({
+    configFile: false,
+    root,
+    logLevel: 'warn',
+    build: { outDir: `${root}dist` },
+    preview: { host, port },
+    plugins: [sandboxPlugin(() => Promise.resolve(sandbox))],
+  })
+  const address = server.httpServer.address() as AddressInfo
+  return { url: `http://${host}:${address.port}/`, close: () => server.close() }
+}
+
+/** The same from the sources: what changes shows at once. */
+async function serveSources({ sandboxPort, port }: { sandboxPort: number; port: number }) {
+  const sandbox = ownSandbox({ port: sandboxPort, latency: true })
+  const server = await createServer({
+    configFile: `${root}vite.config.ts`,
+    server: { host, port },
+    plugins: [sandboxPlugin(sandbox)],
+  })
+  await server.listen()
+  await sandbox(server)
+  return { url: server.resolvedUrls?.local[0] ?? '', close: () => server.close() }
+}
+
+/** The port, or the next one that nothing listens on. */
+async function freePort(port: number): Promise<number> {
+  const probe = createProbe()
+  const free = await new Promise((done) => {
+    probe.once('error', () => done(false))
+    probe.listen(port, host, () => probe.close(() => done(true)))
+  })
+  return free ? port : freePort(port + 1)
+}
+
+/** What `npm start` shows: the platform and the app beside it, on the wished ports or the next free ones. */
+export async function serveAll(o: { port: number; sandboxPort: number; sources: boolean }) {
+  const sandboxPort = await freePort(o.sandboxPort)
+  const port = await freePort(o.port)
+  const controls = `http://${host}:${sandboxPort}/`
+  if (o.sources) return { controls, ...(await serveSources({ sandboxPort, port })) }
+  const sandbox = await startSandbox({ port: sandboxPort, latency: true })
+  const { url, close } = await serveApp({ sandbox, port })
+  return { controls, url, close: () => Promise.all([close(), sandbox.close()]) }
+}

@@ -1,0 +1,120 @@
+import { readFileSync, statSync } from 'node:fs'
+import { request, type IncomingMessage, type ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { Connect, Plugin, ViteDevServer } from 'vite'
+import type { startSandbox as StartSandbox } from './server'
+
+const folder = fileURLToPath(new URL('.', import.meta.url))
+const browserFile = (name: string) => readFileSync(`${folder}browser/${name}`, 'utf8')
+
+/** Holds the app's own scripts back until the service worker has the page. */
+function throughWorker(html: string, port: number): string {
+  const entries: string[] = []
+  const without = html.replace(/<script type="module"[^>]* src="([^"]+)"[^>]*><\/script>/g, (tag, src: string) => {
+    if (src.startsWith('/@')) return tag // the dev server's own
+    entries.push(src)
+    return ''
+  })
+  const start = JSON.stringify({ sandbox: `http://127.0.0.1:${port}`, entries })
+  return without.replace(
+    '</body>',
+    `<script type="module">${browserFile('page.mjs')}\nstartApp(${start})</script></body>`,
+  )
+}
+
+const passOn =
+  (sandbox: () => Promise<{ port: number }>): Connect.NextHandleFunction =>
+  (from, to, next) => {
+    if (!from.url?.startsWith('/__sandbox/')) return next()
+    if (from.url === '/__sandbox/worker.js') {
+      to.setHeader('content-type', 'text/javascript')
+      to.setHeader('service-worker-allowed', '/')
+      to.end(browserFile('worker.js'))
+      return
+    }
+    sandbox().then(({ port }) => forward(port, from.url?.slice('/__sandbox'.length) ?? '', from, to), next)
+  }
+
+function forward(port: number, path: string, from: IncomingMessage, to: ServerResponse) {
+  const { method, headers } = from
+  const there = request({ host: '127.0.0.1', port, path, method, headers }, (answer) => {
+    to.writeHead(answer.statusCode ?? 500, answer.headers)
+    answer.pipe(to)
+    answer.on('error', () => to.destroy())
+  })
+  there.on('error', () => (to.headersSent ? to.destroy() : to.writeHead(502, { 'x-sandbox-drop': '1' }).end()))
+  to.on('close', () => there.destroy())
+  from.pipe(there)
+}
+
+/**
+ * Lets a Vite server serve the app together with the platform: its https hosts answer from the sandbox. Only servers
+ * use it, so that nothing of it is in a built app.
+ */
+export function sandboxPlugin(find: (server?: ViteDevServer) => Promise<{ port: number }>): Plugin {
+  let sandbox = () => find()
+  return {
+    name: 'sandbox',
+    apply: 'serve',
+    configureServer(server) {
+      sandbox = () => find(server)
+      server.middlewares.use(passOn(sandbox))
+    },
+    transformIndexHtml: {
+      order: 'post',
+      handler: async (html, { path }) => (path === '/index.html' ? throughWorker(html, (await sandbox()).port) : html),
+    },
+    configurePreviewServer({ config, middlewares }) {
+      const file = (path: string) => join(config.build.outDir, path)
+      const isFile = (path: string) => statSync(file(path), { throwIfNoEntry: false })?.isFile()
+      middlewares.use(passOn(sandbox))
+      middlewares.use((from, to, next) => {
+        const { pathname } = new URL(from.url ?? '/', 'http://app')
+        const wantsPage = from.method === 'GET' && from.headers.accept?.includes('text/html')
+        if (!wantsPage || (pathname !== '/index.html' && isFile(decodeURI(pathname)))) return next()
+        sandbox().then(({ port }) => {
+          to.setHeader('content-type', 'text/html')
+          to.setHeader('cache-control', 'no-cache')
+          to.end(throughWorker(readFileSync(file('index.html'), 'utf8'), port))
+        }, next)
+      })
+    },
+  }
+}
+
+/**
+ * A sandbox inside a development server: it starts when it is first asked for and ends with the server. A change of its
+ * code starts it anew, with the seed data.
+ */
+export function ownSandbox(o: Parameters<typeof StartSandbox>[0] = {}) {
+  let running: ReturnType<typeof StartSandbox> | undefined
+
+  async function start(server: ViteDevServer): ReturnType<typeof StartSandbox> {
+    const { startSandbox } = (await server.ssrLoadModule(`${folder}server.ts`)) as { startSandbox: typeof StartSandbox }
+    return startSandbox(o)
+  }
+  return (server?: ViteDevServer) => {
+    if (running) return running
+    if (!server) throw new Error('Only a development server has a sandbox of its own.')
+    const first = (running = start(server))
+    server.httpServer?.once('close', () => void running?.then((sandbox) => sandbox.close()))
+    server.watcher.add(folder).on('change', (file) => {
+      if (!file.startsWith(folder) || file.endsWith('.test.ts')) return
+      const before = running ?? first
+      running = (async () => {
+        server.moduleGraph.invalidateAll()
+        const old = await before
+        try {
+          await server.ssrLoadModule(`${folder}server.ts`)
+        } catch (error) {
+          console.error('[sandbox] keeps running as it was:', error)
+          return old
+        }
+        await old.close()
+        return start(server)
+      })()
+    })
+    return first
+  }
+}
