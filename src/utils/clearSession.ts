@@ -1,4 +1,4 @@
-import { analytics } from '@/analytics'
+import { analytics } from '@/analytics/analytics'
 import { log } from '@/host/log'
 import { useCartStore } from '@/stores/cart'
 import { useUserStore } from '@/stores/user'

@@ -1,4 +1,4 @@
-import { pages } from '@/host/pages'
+import { pages, type StackEntry } from '@/host/pages'
 
 export const HOME_PAGE = '/pages/home/index'
 export const LOGIN_PAGE = '/pages/login/index'
@@ -56,10 +56,16 @@ export function buildPageUrl(path: string, query: PageQuery = {}): string {
   return pairs.length ? path + (path.includes('?') ? '&' : '?') + pairs.join('&') : path
 }
 
-/** The page on top with its query, "" when there is none. Never log it: the chat page's query holds the login. */
+/** The address of an open page, without the query where that holds the login. */
+export function pageUrlOf({ route, query }: Pick<StackEntry, 'route' | 'query'>): string {
+  const path = toPagePath(route)
+  return path === CHAT_PAGE ? path : buildPageUrl(path, query)
+}
+
+/** "" when no page is open. */
 export function getCurrentPageUrl(): string {
   const [top] = pages().slice(-1)
-  return top ? buildPageUrl(toPagePath(top.route), top.query) : ''
+  return top ? pageUrlOf(top) : ''
 }
 
 const isReturnTarget = (text: string) => isValidPagePath(text) && !isLoginPage(text)
