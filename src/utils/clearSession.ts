@@ -3,6 +3,7 @@ import { log } from '@/host/log'
 import { useCartStore } from '@/stores/cart'
 import { useUserStore } from '@/stores/user'
 import { resetPageStatePrefix } from './pageState'
+import { resetPaginationPrefix } from './paginationState'
 import { invalidatePageRefresh } from './refreshGate'
 import type { SessionProblem } from './session'
 import { readStorage, removeStorage } from './storage'
@@ -22,6 +23,9 @@ const BUYER_KEYS = [
   keys.ORDER_LIST_STATUS_KEY,
 ]
 
+/** Kept lists that show the buyer's own records; the public ones stay. */
+const BUYER_LISTS = ['buyer:aftersales:list', 'market-my-posts', 'recruitment:mine:']
+
 const steps: ((reason: SessionProblem) => void)[] = [
   (reason) => {
     if (reason === 'logout' || readStorage(keys.USER_INFO_KEY) !== null) analytics.logout()
@@ -31,6 +35,7 @@ const steps: ((reason: SessionProblem) => void)[] = [
   () => useCartStore().clearCart(),
   () => resetPageStatePrefix('user:'),
   () => resetPageStatePrefix('order:'),
+  () => BUYER_LISTS.forEach(resetPaginationPrefix),
   () => ['/pages/cart/index', '/pages/user/index', '/pages/assistant/index'].forEach(invalidatePageRefresh),
 ]
 
