@@ -51,7 +51,7 @@ export const onPageScroll = seam('pages.onPageScroll', (fn: (e: { scrollTop: num
 export const onPageEnd = seam('pages.onPageEnd', (fn: () => void) => listen('end', fn))
 export const onPullDown = seam('pages.onPullDown', (fn: () => void) => listen('pullDown', fn))
 /** Ends the indicator; call it after failures too. */
-export const stopPullDown = seam('pages.stopPullDown', (): void => {})
+export const stopPullDown = seam('pages.stopPullDown', (): void => stack.forEach((page) => page.stopPullDown?.()))
 /** The system's back key, button or swipe, never `back()`. True: the page has used the press itself. */
 export const onSystemBack = seam('pages.onSystemBack', (fn: () => boolean | void) => listen('systemBack', fn))
 /** Accepted; this runtime never asks. */

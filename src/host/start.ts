@@ -1,5 +1,6 @@
 import { createApp, type App, type Component } from 'vue'
 import { launchApp } from './appLife'
+import { log } from './log'
 import { setHostSettings } from './settings'
 import { openFirstPage, setRoutes } from './stack/navigation'
 import { setPlace } from './stack/view'
@@ -54,14 +55,18 @@ export async function prepareHost(settings: HostSettings): Promise<void> {
 /** The Vue app; its `mount` launches it. */
 export function createHostApp(root: Component, { routes, config }: { routes: RouteRecord[]; config: AppConfig }): App {
   const app = createApp(root)
+  // In development too: a page that fails stays blank, and the way back works.
+  app.config.errorHandler = (failure) => log('error', '[host] component failed:', failure)
   const mount = app.mount
   app.mount = (container) => {
+    const frame = typeof container === 'string' ? document.querySelector(container) : container
+    if (!(frame instanceof Element)) throw new Error(`No element to mount the app in: ${String(container)}`)
     setRoutes(routes, config.entryPage)
-    const page = openFirstPage()
-    const instance = mount(container)
-    if (app._container) setPlace(app._container, app._context)
-    listenToSystem()
-    launchApp({ path: page.route, query: page.query })
+    setPlace(frame, app._context)
+    const { route, query } = openFirstPage()
+    const instance = mount(frame)
+    listenToSystem(frame)
+    launchApp({ path: route, query })
     return instance
   }
   return app

@@ -2,7 +2,8 @@ import { Capacitor } from '@capacitor/core'
 import { reportVisible } from './appLife'
 import { setPageCover } from './layers'
 import { onBrowserMove } from './stack/history'
-import { setCovered } from './stack/stack'
+import { resizePages, setCovered } from './stack/stack'
+import { systemInfo } from './system'
 import { followBrowser, pressBack } from './stack/systemBack'
 
 async function listenToPhone(): Promise<void> {
@@ -17,9 +18,17 @@ async function listenToPhone(): Promise<void> {
   }
 }
 
+function measureKeyboard(): void {
+  const height = window.innerHeight - (window.visualViewport?.height ?? window.innerHeight)
+  document.documentElement.style.setProperty('--keyboard-height', `${Math.max(0, height)}px`)
+}
+
 /** Passes on what phone or browser report of the app: moved away, returned, back pressed. */
-export function listenToSystem(): void {
+export function listenToSystem(frame: Element): void {
   setPageCover(setCovered)
+  window.addEventListener('resize', resizePages)
+  window.visualViewport?.addEventListener('resize', measureKeyboard)
+  if (systemInfo().osName === 'ios') void import('./stack/edgeSwipe').then(({ drawEdgeSwipe }) => drawEdgeSwipe(frame))
   if (Capacitor.isNativePlatform()) return void listenToPhone()
   document.addEventListener('visibilitychange', () => reportVisible(!document.hidden))
   onBrowserMove((move) => void followBrowser(move))

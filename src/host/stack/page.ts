@@ -1,4 +1,4 @@
-import { getCurrentInstance, inject, onScopeDispose, shallowRef, type InjectionKey, type ShallowRef } from 'vue'
+import { hasInjectionContext, inject, onScopeDispose, shallowRef, type InjectionKey, type ShallowRef } from 'vue'
 import { callSafely } from '../callSafely'
 import type { RouteRecord } from '../start'
 import type { PageAddress } from './address'
@@ -30,9 +30,12 @@ export interface Page extends PageAddress {
   /** the page's own entry in the browser's history */
   entryKey?: string
   /** the page's layer, while it is mounted */
-  element?: Element
+  element?: HTMLElement
   /** ends the page at once; its picture slides away within `duration` ms */
   unmount?(duration: number): void
+  /** the window has changed since the page was last in sight */
+  resized: boolean
+  stopPullDown?(): void
 }
 
 export function createPage(record: RouteRecord, address: PageAddress, channel?: EventChannel): Page {
@@ -43,6 +46,7 @@ export function createPage(record: RouteRecord, address: PageAddress, channel?: 
     channel,
     loaded: false,
     shown: false,
+    resized: false,
     handlers: {
       load: new Set(),
       show: new Set(),
@@ -65,7 +69,7 @@ export function tell<E extends keyof PageEvents>(page: Page, event: E, detail: P
 export const pageKey: InjectionKey<Page> = Symbol('page')
 
 /** The page whose setup, or whose component's setup, is running. */
-export const ownPage = (): Page | undefined => (getCurrentInstance() ? inject(pageKey, undefined) : undefined)
+export const ownPage = (): Page | undefined => (hasInjectionContext() ? inject(pageKey, undefined) : undefined)
 
 /** Until the component that calls it is gone. Outside a page there is nothing to hear. */
 export function listen<E extends keyof PageEvents>(event: E, fn: (detail: PageEvents[E]) => unknown): void {

@@ -14,6 +14,7 @@ export function showTopPage(): void {
   if (!page?.loaded || page.shown || background || covers > 0) return
   page.shown = true
   tell(page, 'show', undefined)
+  if (page.resized) tellResized(page)
 }
 
 export function hideTopPage(): void {
@@ -34,4 +35,17 @@ export function setCovered(covered: boolean): void {
   covers += covered ? 1 : -1
   if (covered) hideTopPage()
   else showTopPage()
+}
+
+function tellResized(page: Page): void {
+  page.resized = false
+  tell(page, 'resize', undefined)
+}
+
+/** Pages out of sight can't be measured, so they hear of it when they show again. */
+export function resizePages(): void {
+  for (const page of stack) {
+    if (page.shown) tellResized(page)
+    else page.resized = true
+  }
 }

@@ -1,15 +1,8 @@
-import {
-  h,
-  provide,
-  render,
-  setTransitionHooks,
-  type AppContext,
-  type Component,
-  type TransitionHooks,
-  type VNode,
-} from 'vue'
+import { h, provide, render, setTransitionHooks, type AppContext, type Component, type VNode } from 'vue'
 import type { RouteRecord } from '../start'
-import { pageKey, tell, type Page } from './page'
+import { slideIn, slideOut } from './motion'
+import { ownPage, pageKey, tell, type Page } from './page'
+import { followScroll } from './scroll'
 import { showTopPage, stack, topPage } from './stack'
 import './view.css'
 
@@ -34,15 +27,8 @@ export function setPlace(container: Element, context: AppContext): void {
   place = { container, context }
 }
 
-function slide(element: Element, way: 'in' | 'out', duration: number, done: () => void): void {
-  if (duration <= 0) return done()
-  const motion = [{ transform: 'translateX(100%)' }, { transform: 'none' }]
-  const animation = element.animate(way === 'in' ? motion : motion.reverse(), { duration, easing: 'ease-out' })
-  animation.onfinish = animation.oncancel = done
-}
-
 /** Covered pages take no room in the engine's layout, but keep their state. */
-function concealCovered(): void {
+export function concealCovered(): void {
   for (const page of stack) page.element?.classList.toggle('host-page--covered', page !== topPage())
 }
 
@@ -51,55 +37,72 @@ export function mountPage(page: Page, content: PageContent, duration: number): v
   if (!place) return
   const holder = document.createElement('div')
   place.container.append(holder)
+  let leaveWithin = 0
+  const leaving = slideOut(
+    () => leaveWithin,
+    () => holder.remove(),
+  )
 
-  // Comes after the page's first components are set up and before they are mounted.
-  const firstEvents = {
-    setup() {
-      page.loaded = true
-      tell(page, 'load', page.query)
-      showTopPage()
-      return () => null
-    },
-  }
-  // The page is gone at once; only its picture stays until it has left.
-  let leaveDuration = 0
-  const transition: TransitionHooks<HTMLElement> = {
-    mode: 'default',
-    persisted: false,
-    beforeEnter() {},
-    enter() {},
-    leave(layer, remove) {
-      layer.classList.add('host-page--leaving')
-      slide(layer, 'out', leaveDuration, () => {
-        remove()
-        holder.remove()
-      })
-    },
-    clone: () => transition,
-  }
-  const frame = {
+  const node = h({
     setup() {
       provide(pageKey, page)
-      return (): VNode => {
-        const layer = h('div', { class: 'host-page', style: { background: page.record.background } }, [
-          content.bar && h(content.bar, { title: page.title.value }),
-          h('div', { class: 'host-page__scroll' }, [h(content.page), h(firstEvents)]),
-        ])
-        setTransitionHooks(layer, transition)
+      const hooks = import.meta.hot && restartAfterEdit(page)
+      return () => {
+        const layer = drawPage(page, content, hooks)
+        setTransitionHooks(layer, leaving)
         return layer
       }
     },
-  }
-  const node = h(frame)
+  })
   node.appContext = place.context
   render(node, holder)
 
-  page.element = holder.firstElementChild ?? undefined
-  page.unmount = (after) => {
-    leaveDuration = after
+  const layer = holder.querySelector<HTMLElement>('.host-page')
+  const area = holder.querySelector('.host-page__area')
+  if (!layer || !area) return
+  page.element = layer
+  page.unmount = (within) => {
+    leaveWithin = within
     page.element = undefined
     concealCovered()
     render(null, holder)
   }
-  if (page.element) slide(page.element, 'in', duration, concealCovered)
+  followScroll(page, area)
+  if (page.record.pullDown) void import('./pullDown').then(({ followPull }) => followPull(page, area))
+  slideIn(layer, duration, concealCovered)
+}
+
+function drawPage(page: Page, content: PageContent, hooks?: object): VNode {
+  const { background, keyboardResize, pageScroll } = page.record
+  return h('div', { class: ['host-page', { 'host-page--above-keyboard': keyboardResize }], style: { background } }, [
+    content.bar && h(content.bar, { title: page.title.value }),
+    h('div', { class: ['host-page__area', { 'host-page__area--still': pageScroll === false }] }, [
+      h(content.page, hooks),
+      h(FirstEvents, { page }),
+    ]),
+  ])
+}
+
+/** Draws nothing. Its setup comes after that of the page's first components, and before they are mounted. */
+const FirstEvents = {
+  setup() {
+    const page = ownPage()
+    if (page) {
+      page.loaded = true
+      tell(page, 'load', page.query)
+      showTopPage()
+    }
+    return () => null
+  },
+}
+
+/** In development an edited page is set up anew in its place, and needs its first events again. */
+function restartAfterEdit(page: Page): object {
+  let edited = false
+  const onVnodeMounted = () => {
+    if (edited) tell(page, 'load', page.query)
+    if (edited && page.shown) tell(page, 'show', undefined)
+    edited = true
+  }
+  return { onVnodeMounted }
 }

@@ -1,0 +1,319 @@
+import { cdp } from 'vitest/browser'
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { defineComponent, h, onMounted } from 'vue'
+import { nextTurn } from './clock'
+import { openLayer } from './layers'
+import * as host from './pages'
+import { createHostApp, onAppHide, onAppLaunch, onAppShow, type RouteRecord } from './start'
+import { emitApp } from './testing'
+
+// Without this the development build of Vue keeps every component for devtools that may still come.
+vi.hoisted(() => Object.assign(window, { __VUE_DEVTOOLS_GLOBAL_HOOK__: { emit() {}, on() {} } }))
+
+const events: string[] = []
+const note = (text: string) => void events.push(text)
+/** What has happened since the last look. */
+const seen = () => events.splice(0)
+
+let alive: WeakRef<object>[] = []
+let takesBack = false
+
+/** Notes each event with the name it was opened under, and tells its opener when it closes. */
+const ProbePage = defineComponent(() => {
+  let name = '?'
+  const channel = host.openerChannel()
+  host.onPageLoad((query) => {
+    name = query.n ?? ''
+    note(`${name} load`)
+  })
+  host.onPageShow(() => note(`${name} show`))
+  host.onPageReady(() => note(`${name} ready`))
+  host.onPageHide(() => note(`${name} hide`))
+  host.onPageUnload(() => {
+    note(`${name} unload`)
+    channel?.emit('closed', name)
+  })
+  host.onSystemBack(() => takesBack)
+  onMounted(() => note(`${name} mounted`))
+
+  const held = { name: () => name }
+  alive.push(new WeakRef(held))
+  return () => h('div', { style: 'height: 3000px' }, [h('input', { onInput: held.name }), h(Part)])
+})
+const Part = defineComponent(() => {
+  host.onPageLoad(({ n }) => note(`${n} part load`))
+  return () => h('i')
+})
+
+const page = (path: string, more: Partial<RouteRecord> = {}): RouteRecord => ({
+  path,
+  title: path,
+  component: async () => ProbePage,
+  ...more,
+})
+const routes = [
+  page('pages/home'),
+  page('pages/list'),
+  page('pages/detail'),
+  page('pages/chat', { privateQuery: true }),
+  page('pages/offline', { component: () => Promise.reject(new Error('no connection')) }),
+]
+const config = {
+  name: '',
+  description: '',
+  entryPage: 'pages/home',
+  background: '',
+  timeouts: { request: 0, socket: 0, upload: 0, download: 0 },
+}
+
+const opening = (n: string) => ['load', 'part load', 'show', 'mounted', 'ready'].map((event) => `${n} ${event}`)
+const stackNow = () => host.pages().map(({ query }) => query.n)
+const address = () => location.pathname + location.search
+const failure = (operation: Promise<unknown>) =>
+  operation.then(
+    () => 'no failure',
+    ({ errMsg }) => errMsg,
+  )
+/** Settles when the next navigation of this kind has succeeded. */
+const next = (kind: host.NavigationKind) =>
+  new Promise<void>((resolve) => {
+    const remove = host.addInterceptor(kind, {
+      success() {
+        remove()
+        resolve()
+      },
+    })
+  })
+
+beforeAll(async () => {
+  history.replaceState(null, '', '/pages/list?n=first')
+  document.body.innerHTML = '<div id="app"></div>'
+  const App = defineComponent(() => {
+    onAppLaunch(({ path, query }) => {
+      note(`launch ${path} ${query.n} over ${host.pages().length} page`)
+      nextTurn(() => note('put off by launch'))
+    })
+    onAppShow(() => {
+      note('app show')
+      nextTurn(() => note('put off by show'))
+    })
+    onAppHide(() => note('app hide'))
+    return () => null
+  })
+  createHostApp(App, { routes, config }).mount('#app')
+  note('mounted')
+  // the first page keeps its place in the queue of navigations
+  await host.relaunch({ url: '/pages/home?n=home' })
+})
+
+/** Back to one page, without the events of getting there. */
+async function startOver() {
+  await host.relaunch({ url: '/pages/home?n=home' })
+  seen()
+}
+
+it('launches in one turn and then opens the page that the address names', () => {
+  expect(seen()).toEqual([
+    'launch pages/list first over 1 page',
+    'app show',
+    'mounted',
+    'put off by launch',
+    'put off by show',
+    ...opening('first'),
+    'first unload',
+    ...opening('home'),
+  ])
+})
+
+describe('navigation', () => {
+  beforeEach(startOver)
+
+  it('keeps the values of a query through address and reload', async () => {
+    await host.push({ url: '/pages/list?n=54.5%黑巧&plus=1+1&full=100%25&twice=%2525&empty=', duration: 0 })
+    const query = { n: '54.5%黑巧', plus: '1+1', full: '100%', twice: '%25', empty: '' }
+    expect(host.pages()[1]?.query).toEqual(query)
+    const shown = address()
+    await host.replace({ url: shown })
+    expect(host.pages()[1]?.query).toEqual(query)
+    expect(address()).toBe(shown)
+  })
+
+  it.each([
+    ['/pages/nowhere', 'navigateTo:fail page not found'],
+    ['/pages/offline', 'navigateTo:fail no connection'],
+  ])('leaves everything as it is when %s cannot open', async (url, errMsg) => {
+    expect(await failure(host.push({ url }))).toBe(errMsg)
+    expect([seen(), stackNow(), address()]).toEqual([[], ['home'], '/pages/home?n=home'])
+  })
+
+  it('asks interceptors at once and in order, and one that says no ends it without a failure', async () => {
+    const remove = [
+      host.addInterceptor('push', { before: ({ url }) => note(`first ${url}`), success: () => note('success') }),
+      host.addInterceptor('push', { before: ({ url }) => (url === '/pages/list?n=no' ? false : undefined) }),
+      host.addInterceptor('push', { before: () => note('third') }),
+    ]
+    const refused = host.push({ url: '/pages/list?n=no' })
+    note('called')
+    expect(await refused).toEqual({ opened: false })
+    expect(seen()).toEqual(['first /pages/list?n=no', 'called'])
+
+    await host.push({ url: '/pages/list?n=yes', duration: 0 })
+    expect(seen()).toEqual(['first /pages/list?n=yes', 'third', 'home hide', ...opening('yes'), 'success'])
+    remove.forEach((undo) => undo())
+  })
+
+  it('changes the stack only after the handler that asked for it', async () => {
+    await host.push({ url: '/pages/list?n=a', events: { picked: (what) => note(`picked ${what}`) }, duration: 0 })
+    seen()
+    const left = host.back({ duration: 0 })
+    host.pages()[1]?.channel?.emit('picked', 'flour')
+    await left
+    expect(seen()).toEqual(['picked flour', 'a unload', 'home show'])
+  })
+
+  it('refuses a push within 300 ms after another and lets everything else wait its turn', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const first = host.push({ url: '/pages/list?n=a' })
+    const [left, swapped] = [host.back(), host.replace({ url: '/pages/detail?n=b' })]
+    await Promise.all([first, left, swapped])
+    expect(seen()).toEqual(['home hide', ...opening('a'), 'a unload', 'home show', 'home unload', ...opening('b')])
+
+    vi.advanceTimersByTime(299)
+    expect(await failure(host.push({ url: '/pages/list?n=c' }))).toBe('navigateTo:fail page locked')
+    vi.advanceTimersByTime(1)
+    expect(await failure(host.push({ url: '/pages/list?n=c', duration: 0 }))).toBe('no failure')
+    vi.useRealTimers()
+  })
+
+  it('shows no query of a page whose query is secret', async () => {
+    await host.push({ url: '/pages/chat?n=chat&token=secret', duration: 0 })
+    expect(address()).toBe('/pages/chat')
+    expect(host.pages()[1]?.query.token).toBe('secret')
+  })
+
+  it('keeps scroll position and typed text of a covered page', async () => {
+    const area = document.querySelector('.host-page__area')
+    const field = document.querySelector('input')
+    area?.scrollTo(0, 700)
+    if (field) field.value = 'typed'
+    await host.push({ url: '/pages/list?n=a', duration: 0 })
+    expect(field?.checkVisibility()).toBe(false)
+    await host.back({ duration: 0 })
+    expect([area?.scrollTop, field?.value, field?.checkVisibility()]).toEqual([700, 'typed', true])
+  })
+})
+
+describe('the system', () => {
+  beforeEach(startOver)
+
+  it('hides the page before the app and shows it after what the app put off', async () => {
+    emitApp('hide')
+    note('hidden')
+    await host.push({ url: '/pages/list?n=late', duration: 0 })
+    emitApp('show')
+    emitApp('show') // phones report one return twice
+    await new Promise<void>(nextTurn)
+    expect(seen()).toEqual([
+      ...['home hide', 'app hide', 'hidden'],
+      ...['late load', 'late part load', 'late mounted', 'late ready'],
+      ...['app show', 'app show', 'put off by show', 'late show', 'put off by show'],
+    ])
+  })
+
+  it("gives the browser's back button to an open layer, then to the page, then to the stack", async () => {
+    await host.push({ url: '/pages/list?n=a', duration: 0 })
+    seen()
+    const visited: string[] = []
+    navigation.addEventListener('currententrychange', () => visited.push(address()))
+    const stays = async () => {
+      visited.splice(0)
+      history.back()
+      const [home, list] = ['/pages/home?n=home', '/pages/list?n=a']
+      await vi.waitFor(() => expect(visited).toEqual([home, list, list])) // there, forward again, and confirmed
+    }
+    const close = openLayer(() => {
+      note('layer closes')
+      close()
+    })
+    await stays()
+    takesBack = true
+    await stays()
+    takesBack = false
+    expect(seen()).toEqual(['layer closes'])
+
+    history.back()
+    await next('back')
+    expect(seen()).toEqual(['a unload', 'home show'])
+  })
+
+  it("opens the address in place of the page when the browser's forward button leads to a closed page", async () => {
+    await host.push({ url: '/pages/list?n=a', duration: 0 })
+    await host.push({ url: '/pages/detail?n=b', duration: 0 })
+    await host.back({ count: 2, duration: 0 })
+    seen()
+    history.forward()
+    await next('replace')
+    expect(seen()).toEqual(['home unload', ...opening('a')])
+    history.back()
+    await next('replace')
+    expect([stackNow(), address()]).toEqual([['home'], '/pages/home?n=home'])
+  })
+})
+
+describe('200 random navigations', () => {
+  it.each([1, 2, 3])('keep stack, address and events in order and leave nothing behind (seed %i)', async (seed) => {
+    await startOver()
+    alive = []
+    const random = () => {
+      seed = (seed * 1103515245 + 12345) % 2 ** 31
+      return seed / 2 ** 31
+    }
+    /** What the stack should be: the names, and which of them have an opener that listens. */
+    let model = [{ n: 'home', heard: false }]
+    const unload = (closing: typeof model) =>
+      closing.reverse().flatMap(({ n, heard }) => [`${n} unload`, ...(heard ? [`heard ${n}`] : [])])
+
+    for (let step = 0; step < 200; step++) {
+      const n = `p${step}`
+      const url = `/pages/${random() < 0.5 ? 'list' : 'detail'}?n=${n}`
+      const top = model[model.length - 1]?.n
+      const events = { closed: (name: string) => note(`heard ${name}`) }
+      const kind = Math.floor(random() * 6)
+
+      if (kind <= 1) {
+        // a double tap: the second push is refused
+        const taps = [host.push({ url, events, duration: 0 }), ...(kind ? [host.push({ url, duration: 0 })] : [])]
+        const results = await Promise.all(taps.map(failure))
+        expect(results).toEqual(['no failure', 'navigateTo:fail page locked'].slice(0, taps.length))
+        expect(seen()).toEqual([`${top} hide`, ...opening(n)])
+        model.push({ n, heard: true })
+      } else if (kind === 2) {
+        await host.replace({ url })
+        expect(seen()).toEqual([...unload(model.splice(-1)), ...opening(n)])
+        model.push({ n, heard: false })
+      } else if (kind === 3 && random() < 0.3) {
+        await host.relaunch({ url })
+        expect(seen()).toEqual([...unload(model), ...opening(n)])
+        model = [{ n, heard: false }]
+      } else if (model.length === 1) {
+        expect(await failure(host.back())).toBe('navigateBack:fail first page')
+        expect(seen()).toEqual([])
+      } else {
+        const count = 1 + Math.floor(random() * 3)
+        const byBrowser = kind === 5 && count < model.length
+        if (byBrowser) history.go(-count)
+        await (byBrowser ? next('back') : host.back({ count, duration: 0 }))
+        const closing = model.splice(Math.max(1, model.length - count))
+        expect(seen()).toEqual([...unload(closing), `${model[model.length - 1]?.n} show`])
+      }
+      expect(stackNow()).toEqual(model.map((entry) => entry.n))
+      expect(address()).toContain(`?n=${model[model.length - 1]?.n}`)
+    }
+
+    await startOver()
+    await Promise.all(document.getAnimations().map((animation) => animation.finished))
+    await cdp().send('HeapProfiler.collectGarbage')
+    expect(document.querySelectorAll('.host-page')).toHaveLength(1)
+    expect(alive.filter((reference) => reference.deref())).toHaveLength(1)
+  })
+})
