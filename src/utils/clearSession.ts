@@ -2,6 +2,7 @@ import { analytics } from '@/analytics/analytics'
 import { log } from '@/host/log'
 import { useCartStore } from '@/stores/cart'
 import { useUserStore } from '@/stores/user'
+import { forgetBuyerMemory } from './buyerMemory'
 import { resetPageStatePrefix } from './pageState'
 import { resetPaginationPrefix } from './paginationState'
 import { invalidatePageRefresh } from './refreshGate'
@@ -36,6 +37,7 @@ const steps: ((reason: SessionProblem) => void)[] = [
   () => resetPageStatePrefix('user:'),
   () => resetPageStatePrefix('order:'),
   () => BUYER_LISTS.forEach(resetPaginationPrefix),
+  forgetBuyerMemory,
   () => ['/pages/cart/index', '/pages/user/index', '/pages/assistant/index'].forEach(invalidatePageRefresh),
 ]
 
