@@ -49,6 +49,8 @@ export default mergeConfig(
             name: 'roads',
             environment: 'node',
             include: ['tests/roads/**/*.test.ts'],
+            globalSetup: ['tests/roads/build.ts'],
+            maxWorkers: 4, // each has a browser and a sandbox of its own
             testTimeout: 60_000,
             hookTimeout: 120_000,
           },

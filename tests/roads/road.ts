@@ -1,0 +1,94 @@
+import { chromium, type Browser, type Page } from 'playwright'
+import { afterAll, onTestFinished } from 'vitest'
+import { findChromium } from '../../scripts/chromium.mjs'
+import { serveApp, startSandbox } from '../../sandbox/serve'
+
+let browser: Promise<Browser> | undefined
+afterAll(async () => {
+  await (await browser)?.close()
+  browser = undefined
+})
+
+type Sandbox = Awaited<ReturnType<typeof startSandbox>>
+
+export interface Road {
+  page: Page
+  /** the app's address, ending in "/" */
+  url: string
+  sandbox: Sandbox
+  /** plays everybody else: see sandbox/README.md */
+  control: Sandbox['control']
+  /** what the page wrote to its console as errors, and what it threw */
+  errors: string[]
+  /** opens a page of the app as a fresh start at its address */
+  open(address: string): Promise<void>
+  buyer?: Buyer
+}
+interface Buyer {
+  id: string
+  phone: string
+  token: string
+}
+
+/** "demo" is the buyer with all the seed data, "new" one without any; a phone number logs in with the code of every SMS. */
+async function logIn(sandbox: Sandbox, who: string): Promise<Buyer> {
+  if (who === 'new') {
+    const made = (await sandbox.control('buyer.create')) as { buyerId: string; phone: string; token: string }
+    return { id: made.buyerId, phone: made.phone, token: made.token }
+  }
+  const phone = who === 'demo' ? '13800138000' : who
+  const api = `http://127.0.0.1:${sandbox.port}/api.sandbox.test/apis`
+  const post = (path: string, body: object) =>
+    fetch(`${api}/${path}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    }).then((answer) => answer.json())
+  await post('user/sms/code', { mobile: phone, scene: 'BUYER_LOGIN' })
+  const { data } = await post('buyer/auth/login', { phone, verifyCode: '123456', clientType: '2' })
+  return { id: data.userId, phone, token: data.token }
+}
+
+/** What the app finds on the phone of a buyer who logged in earlier. */
+function storedLogin({ id, phone, token }: Buyer) {
+  const user = { userId: id, username: `buyer_${id}`, displayName: phone, mobile: phone, phone, userType: 2 }
+  const kept = { token, user_info: JSON.stringify(user) }
+  return Object.entries(kept).map(([name, value]) => ({ name, value: JSON.stringify(value) }))
+}
+
+/**
+ * The built app on a phone-sized page, against a sandbox of its own. Everything ends with the test.
+ * One road at a time in a test file: the sandbox's state is the process's.
+ */
+export async function openRoad(o: { buyer?: 'demo' | 'new' | (string & {}); start?: string } = {}): Promise<Road> {
+  const sandbox = await startSandbox()
+  onTestFinished(() => sandbox.close())
+  const served = await serveApp({ sandbox })
+  onTestFinished(() => served.close())
+  const buyer = o.buyer ? await logIn(sandbox, o.buyer) : undefined
+
+  browser ??= chromium.launch({ executablePath: findChromium() })
+  const context = await (
+    await browser
+  ).newContext({
+    viewport: { width: 375, height: 812 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    isMobile: true,
+    locale: 'zh-CN',
+    storageState: {
+      cookies: [],
+      origins: buyer ? [{ origin: new URL(served.url).origin, localStorage: storedLogin(buyer) }] : [],
+    },
+  })
+  onTestFinished(() => context.close())
+  const page = await context.newPage()
+  page.setDefaultTimeout(15_000)
+  const errors: string[] = []
+  page.on('pageerror', (error) => errors.push(String(error)))
+  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
+
+  const open = async (address: string) => void (await page.goto(new URL(address, served.url).href))
+  await open(o.start ?? '/')
+  return { page, url: served.url, sandbox, control: sandbox.control, errors, open, buyer }
+}
