@@ -1,11 +1,14 @@
 import { createApp, type App, type Component } from 'vue'
 import { launchApp } from './appLife'
+import { after } from './clock'
 import { log } from './log'
 import { setHostSettings } from './settings'
 import { openFirstPage, setRoutes } from './stack/navigation'
 import { setPlace } from './stack/view'
 import { prepareStorage } from './storage'
+import { prepareSystem } from './system'
 import { listenToSystem } from './systemEvents'
+import { preloadDialogs } from './ui'
 
 export interface LaunchOptions {
   path: string
@@ -49,7 +52,8 @@ export { onAppHide, onAppLaunch, onAppShow } from './appLife'
 /** Synchronous reads of the host answer from the end of this on. */
 export async function prepareHost(settings: HostSettings): Promise<void> {
   setHostSettings(settings)
-  await prepareStorage()
+  await Promise.all([prepareStorage(), prepareSystem()])
+  after(3000, preloadDialogs) // the first page has the network for itself
 }
 
 /** The Vue app; its `mount` launches it. */
