@@ -1,0 +1,110 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope, type EffectScope } from 'vue'
+import { hideApp, launchApp, showApp } from '@/host/appLife'
+import type { HttpAnswer } from '@/host/http'
+import { memoryStorage, replaceHost } from '@/host/testing'
+import { useCartStore } from '@/stores/cart'
+import { useUserStore, type AuthUserInfo } from '@/stores/user'
+import { useApp } from './useApp'
+
+const userInfo: AuthUserInfo = { userId: '7', userType: 1, username: '' }
+const cart = { code: 0, data: { totalCount: 3, groups: [] } }
+
+let page: string
+let modals: string[]
+let cartRequests: ((body: unknown) => void)[]
+let scope: EffectScope
+let undo = () => {}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  page = 'pages/home/index'
+  modals = []
+  cartRequests = []
+  undo = replaceHost({
+    storage: memoryStorage(),
+    network: { networkType: async () => ({ networkType: 'wifi' }), onNetworkChange: () => () => {} },
+    http: {
+      request: ({ url }) =>
+        new Promise<HttpAnswer>((resolve) => {
+          if (url.endsWith('/groupList')) cartRequests.push((data) => resolve({ statusCode: 200, data, header: {} }))
+        }),
+    },
+    log: { log: () => {} },
+    pages: { pages: () => [{ route: page, fullPath: page, query: {}, title: '' }] },
+    ui: {
+      modal: async (o) => {
+        modals.push(o.title)
+        return { confirm: false, cancel: true }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+  scope = effectScope()
+  scope.run(useApp)
+})
+afterEach(() => {
+  scope.stop()
+  undo()
+  vi.useRealTimers()
+})
+
+const logIn = (token: string, expiresAt: number | null = null) =>
+  useUserStore().setSession({ token, expiresAt, userInfo })
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+it('loads the cart after a login and once for each return', async () => {
+  launchApp({ path: page, query: {} })
+  await pass(2000)
+  expect(cartRequests).toHaveLength(0)
+  logIn('t')
+  await pass(0)
+  expect(cartRequests).toHaveLength(1)
+  cartRequests[0]?.(cart)
+  await pass(0)
+  expect(useCartStore().totalCount).toBe(3)
+
+  hideApp()
+  showApp()
+  await pass(50)
+  showApp()
+  await pass(2000)
+  expect(cartRequests).toHaveLength(2)
+
+  page = 'pages/assistant/record'
+  showApp()
+  await pass(2000)
+  expect(cartRequests).toHaveLength(2)
+})
+
+it('keeps the cart empty when its answer comes after the logout', async () => {
+  logIn('t')
+  await pass(0)
+  useUserStore().logout()
+  cartRequests[0]?.(cart)
+  await pass(0)
+  expect(useCartStore().totalCount).toBe(0)
+})
+
+it.each([
+  ['pages/home/index', []],
+  ['pages/cart/index', ['登录已失效']],
+])('forgets a login that ran out meanwhile, on %s with the prompts %j', async (route, prompts) => {
+  page = route
+  logIn('t', Date.now() + 1000)
+  await pass(2000)
+  showApp()
+  await pass(0)
+  expect(useUserStore().token).toBe('')
+  expect(modals).toEqual(prompts)
+})
+
+it('notices a login that follows one nobody saw run out', async () => {
+  logIn('old', Date.now() + 1000)
+  await pass(2000)
+  logIn('new')
+  await pass(0)
+  expect(cartRequests).toHaveLength(2)
+})

@@ -1,0 +1,107 @@
+import { watch } from 'vue'
+import {
+  analytics,
+  analyticsConfigPoller,
+  installNavigationTracking,
+  startAnalyticsConfigPolling,
+  trackAppHideStep,
+  trackAppShowStep,
+} from '@/analytics'
+import { fetchCartGroupList } from '@/api/cart'
+import { after, nextTurn, now } from '@/host/clock'
+import { log } from '@/host/log'
+import { onAppHide, onAppLaunch, onAppShow, type LaunchOptions } from '@/host/start'
+import { useCartStore } from '@/stores/cart'
+import { useUserStore } from '@/stores/user'
+import { checkForUpdate, promptUpdate, shouldAutoOpen } from '@/utils/appUpdate'
+import { clearSession } from '@/utils/clearSession'
+import { guardPageAccess } from '@/utils/loginGuard'
+import { getCurrentPageUrl, toPagePath } from '@/utils/pagePath'
+import { invalidatePaymentResume, resumePendingPayment } from '@/utils/paymentResume'
+import { capturePromoterFromLaunch } from '@/utils/promoter'
+import { ensureCdnDomains } from '@/utils/qiniuDomains'
+import { getSessionProblem } from '@/utils/session'
+import { recentTabSwitchTarget } from '@/utils/tabPages'
+
+/** The phone may report one return to the app twice; what follows it runs once within this time. */
+const FOREGROUND_WINDOW = 1000
+const UPDATE_CHECK_DELAY = 300
+
+/** Bookkeeping has no use for the cart, and its pages load enough themselves. */
+const CART_SYNC_EXCLUDED_PAGES = ['/pages/assistant/index', '/pages/assistant/record']
+
+/** What the app does by itself: when it starts, when the buyer returns or leaves, and after a login. */
+export function useApp(): void {
+  const user = useUserStore()
+  const cart = useCartStore()
+
+  analytics.trackAppLaunch()
+  for (const kind of ['push', 'replace', 'relaunch', 'switchTab', 'back'] as const) installNavigationTracking(kind)
+
+  // The token, not `isLoggedIn`: a login that follows an expired one was never seen as logged out.
+  watch(
+    () => (user.isLoggedIn ? user.token : ''),
+    (token) => {
+      if (!token) return
+      cart.clearCart() // another buyer may have been here
+      void syncCart()
+    },
+  )
+
+  async function syncCart(): Promise<void> {
+    const pages = [toPagePath(getCurrentPageUrl()), recentTabSwitchTarget()]
+    if (!pages[0] || pages.some((page) => CART_SYNC_EXCLUDED_PAGES.includes(page))) return
+    if (!user.isLoggedIn) {
+      const problem = getSessionProblem()
+      if (user.token && problem) clearSession(problem)
+      else cart.clearCart()
+      return
+    }
+    const request = cart.startRequest()
+    try {
+      cart.setCartList(await fetchCartGroupList(true), request)
+    } catch {
+      // the cart keeps what it shows
+    }
+  }
+
+  async function offerUpdate(): Promise<void> {
+    try {
+      const update = await checkForUpdate()
+      if (shouldAutoOpen(update)) promptUpdate(update)
+    } catch (failure) {
+      log('warn', '[AppUpdate] 前台版本检查失败:', failure)
+    }
+  }
+
+  onAppLaunch((options) => {
+    startAnalyticsConfigPolling()
+    capturePromoterFromLaunch(options)
+    log('log', 'App Launch - 酥禾仓销售平台')
+    void ensureCdnDomains()
+    checkForUpdate().catch((failure: unknown) => log('warn', '[AppUpdate] 版本检查失败:', failure))
+  })
+
+  let lastShowTime = -Infinity
+  onAppShow((options?: LaunchOptions) => {
+    startAnalyticsConfigPolling()
+    trackAppShowStep()
+    capturePromoterFromLaunch(options)
+    if (now() - lastShowTime < FOREGROUND_WINDOW) return
+    lastShowTime = now()
+    log('log', 'App Show')
+    void resumePendingPayment()
+    after(UPDATE_CHECK_DELAY, () => void offerUpdate())
+    nextTurn(() => {
+      guardPageAccess(getCurrentPageUrl())
+      void syncCart()
+    })
+  })
+
+  onAppHide(() => {
+    analyticsConfigPoller.stop()
+    trackAppHideStep()
+    log('log', 'App Hide')
+    invalidatePaymentResume()
+  })
+}
