@@ -174,7 +174,7 @@ describe('navigation', () => {
   it('refuses a push within 300 ms after another and lets everything else wait its turn', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     const first = host.push({ url: '/pages/list?n=a' })
-    const [left, swapped] = [host.back(), host.replace({ url: '/pages/detail?n=b' })]
+    const [left, swapped] = [host.back({ duration: 0 }), host.replace({ url: '/pages/detail?n=b' })]
     await Promise.all([first, left, swapped])
     expect(seen()).toEqual(['home hide', ...opening('a'), 'a unload', 'home show', 'home unload', ...opening('b')])
 
