@@ -1,7 +1,7 @@
 import './styles/tokens.css'
 import './styles/base.css'
 import { buildEnv } from './config/buildEnv'
-import { prepareHost, type HostSettings } from './host/start'
+import { prepareHost, showStartFailure, type HostSettings } from './host/start'
 
 /** Written into the document by the machine that serves the app in development; a release has none. */
 const given = document.getElementById('host-settings')?.textContent
@@ -17,4 +17,6 @@ const settings: HostSettings = given
     }
 
 // The app reads phone and storage while it loads, so the host comes first.
-void prepareHost(settings).then(() => import('./app'))
+prepareHost(settings)
+  .then(() => import('./app'))
+  .catch(showStartFailure)

@@ -1,9 +1,10 @@
-import { createApp, type App, type Component } from 'vue'
+import { createApp, h, render, type App, type Component } from 'vue'
 import { launchApp } from './appLife'
 import { after } from './clock'
 import { log } from './log'
 import { setHostSettings } from './settings'
 import { openFirstPage, setRoutes } from './stack/navigation'
+import { StartFailure } from './stack/startFailure'
 import { setPlace } from './stack/view'
 import { prepareStorage } from './storage'
 import { prepareSystem } from './system'
@@ -74,4 +75,10 @@ export function createHostApp(root: Component, { routes, config }: { routes: Rou
     return instance
   }
   return app
+}
+
+/** Instead of a white screen when the app itself can't be loaded. */
+export function showStartFailure(failure: unknown): void {
+  log('error', '[host] the app did not start:', failure)
+  render(h(StartFailure), document.body)
 }

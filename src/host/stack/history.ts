@@ -1,4 +1,5 @@
 import { Capacitor } from '@capacitor/core'
+import { appConfig } from '@/config/app'
 import { writeAddress } from './address'
 import { stack, topPage } from './stack'
 
@@ -28,6 +29,11 @@ async function travelTo(key: string | undefined): Promise<void> {
   }
 }
 
+/** The browser's own name for the entry. */
+export function nameDocument(): void {
+  if (inBrowser) document.title = topPage()?.title.value || appConfig.name
+}
+
 /** Makes the browser stand where the stack stands, after the stack has changed. */
 export async function followStack(as: 'new entry' | 'own entry' = 'own entry'): Promise<void> {
   const page = topPage()
@@ -37,6 +43,7 @@ export async function followStack(as: 'new entry' | 'own entry' = 'own entry'): 
   const address = writeAddress(page.route, page.record.privateQuery ? {} : page.query)
   history[isNew ? 'pushState' : 'replaceState'](null, '', address)
   page.entryKey = currentKey()
+  nameDocument()
 }
 
 const position = (key: string | undefined): number =>

@@ -1,13 +1,15 @@
 import { nextTick } from 'vue'
 import { after, nextTurn } from '../clock'
 import { hostError, reasonOf } from '../error'
+import { log } from '../log'
 import type { RouteRecord } from '../start'
 import { readAddress } from './address'
 import { createChannel, type ChannelEvents, type EventChannel } from './channel'
-import { addressInBar, currentKey, followStack } from './history'
+import { addressInBar, currentKey, followStack, nameDocument } from './history'
 import { intercept } from './interceptors'
 import { createPage, tell, type Page } from './page'
 import { hideTopPage, showTopPage, stack, topPage } from './stack'
+import { StartFailure } from './startFailure'
 import { loadContent, mountPage, type PageContent } from './view'
 
 export interface PushOptions {
@@ -90,8 +92,12 @@ function urlInBar(): string {
 export function openFirstPage(): Page {
   const page = newPage(urlInBar(), 'launch')
   stack.push(page)
+  const failed = (failure: unknown): PageContent => {
+    log('error', '[host] the first page did not load:', failure)
+    return { page: StartFailure }
+  }
   void inTurn(async () => {
-    const content = contentOf(page, 'launch')
+    const content = loadContent(page.record).catch(failed)
     await new Promise<void>(nextTurn)
     await open(page, await content, 0)
     await followStack()
@@ -121,6 +127,7 @@ export async function push({ url, events, duration = SLIDE }: PushOptions): Prom
       const channel = createChannel(events)
       const page = newPage(url, 'navigateTo', channel)
       const content = await contentOf(page, 'navigateTo')
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
       hideTopPage()
       await open(page, content, duration)
       await followStack('new entry')
@@ -178,4 +185,5 @@ export async function switchTab({ url }: { url: string }): Promise<NavResult> {
 export function setTitle(text: string): void {
   const page = topPage()
   if (page) page.title.value = text
+  nameDocument()
 }
