@@ -1,6 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
+import { embeddedPages } from './scripts/embeddedPages.ts'
 import { rpx } from './scripts/rpx.ts'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
@@ -11,7 +12,7 @@ export default defineConfig({
   cacheDir: path('./node_modules/.vite'),
   publicDir: 'public',
   resolve: { alias: { '@': path('./src') } },
-  plugins: [vue()],
+  plugins: [vue(), embeddedPages()],
   css: { postcss: { plugins: [rpx] } },
   build: {
     outDir: path('./dist'),

@@ -20,7 +20,7 @@ export interface MiniProgramLaunch {
   fail(failure: { errMsg: string }): void
 }
 export const kelvWechatMiniapp = {
-  launchWechatMiniProgram: seam('device.launchWechatMiniProgram', (o: MiniProgramLaunch): void =>
+  launchWechatMiniProgram: seam('device.kelvWechatMiniapp.launchWechatMiniProgram', (o: MiniProgramLaunch): void =>
     o.fail({ errMsg: '' }),
   ),
 }

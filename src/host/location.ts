@@ -1,4 +1,5 @@
 import { hostError } from './error'
+import { centreOf } from './maps'
 import { seam } from './seam'
 
 /** GCJ-02, as every position the app handles. */
@@ -20,6 +21,8 @@ export const chooseLocation = seam(
     Promise.reject(hostError('chooseLocation:fail cancel')),
 )
 /** Centre of the `MapView` with this id. */
-export const mapCentre = seam('location.mapCentre', async (_id: string): Promise<Position> =>
-  Promise.reject(hostError('getCenterLocation:fail')),
-)
+export const mapCentre = seam('location.mapCentre', async (id: string): Promise<Position> => {
+  const centre = centreOf(id)
+  if (!centre) throw hostError('getCenterLocation:fail no map')
+  return centre
+})

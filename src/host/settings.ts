@@ -8,3 +8,11 @@ export const hostSettings = (): HostSettings => settings
 export function setHostSettings(given: HostSettings): void {
   settings = given
 }
+
+/** Where a page of the web lives for frames and new tabs: in development some are served by this machine. */
+export function servedAddress(url: string): string {
+  for (const [address, local] of Object.entries(settings.pageAddresses ?? {})) {
+    if (url.startsWith(address)) return local + url.slice(address.length)
+  }
+  return url
+}

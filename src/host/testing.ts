@@ -9,6 +9,7 @@ interface HostModules {
   device: typeof import('./device')
   files: typeof import('./files')
   http: typeof import('./http')
+  kit: typeof import('./frame/kit')
   location: typeof import('./location')
   log: typeof import('./log')
   media: typeof import('./media')
@@ -24,13 +25,18 @@ export type HostFakes = { [M in keyof HostModules]?: Partial<HostModules[M]> }
 /** Swaps single host functions; those not given keep their browser form. The result undoes it. */
 export function replaceHost(fakes: HostFakes): () => void {
   const undo: (() => void)[] = []
-  for (const [module, functions] of Object.entries(fakes)) {
+  const replace = (path: string, functions: object) => {
     for (const [name, fake] of Object.entries(functions)) {
-      const key = `${module}.${name}`
-      const before = setStandIn(key, fake as (...args: never[]) => unknown)
+      const key = `${path}.${name}`
+      if (typeof fake === 'object') {
+        replace(key, fake) // a group of functions, such as `kit.tabStorage`
+        continue
+      }
+      const before = setStandIn(key, fake)
       undo.push(() => setStandIn(key, before))
     }
   }
+  for (const [module, functions] of Object.entries(fakes)) replace(module, functions)
   return () => undo.reverse().forEach((step) => step())
 }
 

@@ -1,0 +1,74 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { build, type Plugin } from 'vite'
+import { rpx } from './rpx.ts'
+
+const src = fileURLToPath(new URL('../src/', import.meta.url))
+const target = ['chrome87', 'safari14']
+
+/** One classic script, with everything it imports. */
+async function bundle(entry: string): Promise<string> {
+  const result = await build({
+    configFile: false,
+    root: src,
+    envDir: fileURLToPath(new URL('..', import.meta.url)),
+    logLevel: 'error',
+    resolve: { alias: { '@': src.slice(0, -1) } },
+    css: { postcss: { plugins: [rpx] } },
+    build: { write: false, target, copyPublicDir: false, rollupOptions: { input: entry, output: { format: 'iife' } } },
+  })
+  const chunks = [result].flat().flatMap((part) => ('output' in part ? part.output : []))
+  const script = chunks.find((part) => part.type === 'chunk')
+  if (!script || chunks.length > 1) throw new Error(`${entry} has to become one script: import styles with "?inline"`)
+  return script.code
+}
+
+/**
+ * The pages that the app shows in frames: `src/hybrid/html/<name>/index.html`. One that loads a module script is built
+ * like the app itself. Any other runs in a sandboxed frame, where modules and foreign style sheets don't load: its
+ * document goes into the package as it is, and the `index.ts` beside it becomes the classic script `index.js`. All of
+ * them find the host's bridge at "/hybrid/html/js/host-bridge.js".
+ */
+export function embeddedPages(): Plugin {
+  const modules: Record<string, string> = {}
+  const documents = new Map<string, string>()
+  const scripts = new Map([['hybrid/html/js/host-bridge.js', `${src}host/frame/inside.ts`]])
+
+  const pages = `${src}hybrid/html/`
+  for (const name of existsSync(pages) ? readdirSync(pages) : []) {
+    const file = `${pages}${name}/index.html`
+    if (!existsSync(file)) continue
+    if (/<script[^>]+type="module"/.test(readFileSync(file, 'utf8'))) {
+      modules[name] = file
+    } else {
+      documents.set(`hybrid/html/${name}/index.html`, file)
+      scripts.set(`hybrid/html/${name}/index.js`, `${pages}${name}/index.ts`)
+    }
+  }
+
+  return {
+    name: 'embedded-pages',
+    config: () => ({ build: { rollupOptions: { input: modules } } }),
+
+    configureServer(server) {
+      server.middlewares.use((request, response, next) => {
+        const path = (request.url ?? '').slice(1).replace(/\?.*/, '').replace(/\/$/, '/index.html')
+        const [document, script] = [documents.get(path), scripts.get(path)]
+        if (!document && !script) return next()
+        response.setHeader('Content-Type', document ? 'text/html; charset=utf-8' : 'text/javascript; charset=utf-8')
+        response.setHeader('Cache-Control', 'no-store')
+        if (document) response.end(readFileSync(document))
+        else if (script) bundle(script).then((code) => response.end(code), next)
+      })
+    },
+
+    async generateBundle() {
+      for (const [fileName, file] of documents) {
+        this.emitFile({ type: 'asset', fileName, source: readFileSync(file, 'utf8') })
+      }
+      for (const [fileName, entry] of scripts) {
+        this.emitFile({ type: 'asset', fileName, source: await bundle(entry) })
+      }
+    },
+  }
+}

@@ -1,0 +1,48 @@
+/** What the host puts into its embedded pages as `window.hostBridge`. */
+export interface HostBridge {
+  navigateTo(o: { url: string }): void
+  navigateBack(o: { delta: number }): void
+  postMessage(o: { data: unknown }): void
+  /** Phones only: requests outside the browser's cross-origin rules, answered with the text as it came. */
+  HttpRequest?: new () => HostHttpRequest
+}
+
+export interface HostHttpRequest {
+  timeout: number
+  readonly readyState: number
+  readonly status: number
+  readonly responseText: string
+  onreadystatechange: (() => void) | null
+  onerror: (() => void) | null
+  ontimeout: (() => void) | null
+  open(method: string, url: string): void
+  setRequestHeader(name: string, value: string): void
+  send(body?: string): void
+}
+
+declare global {
+  interface Window {
+    hostBridge?: HostBridge
+    hostBridgeReady?: boolean
+    /** the page that shows this one is covered, or the app is in the background */
+    hostBridgeCovered?: boolean
+  }
+  interface DocumentEventMap {
+    hostbridgeready: Event
+    hostbridgecovered: Event
+  }
+}
+
+/** From an embedded page to the host. */
+export type FrameMessage =
+  | { bridge: 'ready' }
+  | { bridge: 'title'; title: string }
+  | { bridge: 'navigateTo'; url: string }
+  | { bridge: 'navigateBack'; delta: number }
+  | { bridge: 'postMessage'; data: unknown }
+
+/** From the host to an embedded page. */
+export interface HostMessage {
+  bridge: 'covered'
+  covered: boolean
+}

@@ -1,0 +1,58 @@
+import type { FrameMessage, HostMessage } from './bridge'
+
+// The host's side of an embedded page: a classic script at "/hybrid/html/js/host-bridge.js", which the page loads
+// before its own.
+
+/** A sandboxed page has no origin of its own, but its address still names the host's. */
+const home = location.protocol.startsWith('http') ? location.origin : '*'
+
+const tell = (message: FrameMessage) => window.parent.postMessage(message, home)
+
+/** In a sandboxed page the browser's stores throw, and the map script does not expect that. */
+function ensureStorage(name: 'localStorage' | 'sessionStorage') {
+  try {
+    void window[name]
+  } catch {
+    const items = new Map<string, string>()
+    const value = {
+      getItem: (key: string) => items.get(key) ?? null,
+      setItem: (key: string, text: string) => void items.set(key, String(text)),
+      removeItem: (key: string) => void items.delete(key),
+      clear: () => items.clear(),
+      key: (index: number) => [...items.keys()][index] ?? null,
+      get length() {
+        return items.size
+      },
+    }
+    Object.defineProperty(window, name, { value, configurable: true })
+  }
+}
+
+function followTitle() {
+  let told = ''
+  const follow = () => {
+    if (document.title && document.title !== told) tell({ bridge: 'title', title: (told = document.title) })
+  }
+  new MutationObserver(follow).observe(document.head, { childList: true, subtree: true, characterData: true })
+  follow()
+}
+
+ensureStorage('localStorage')
+ensureStorage('sessionStorage')
+
+if (window.parent !== window) {
+  window.addEventListener('message', (event: MessageEvent<HostMessage | undefined>) => {
+    if (event.source !== window.parent || event.data?.bridge !== 'covered') return
+    window.hostBridgeCovered = event.data.covered
+    document.dispatchEvent(new Event('hostbridgecovered'))
+  })
+  window.hostBridge = {
+    navigateTo: ({ url }) => tell({ bridge: 'navigateTo', url }),
+    navigateBack: ({ delta }) => tell({ bridge: 'navigateBack', delta }),
+    postMessage: ({ data }) => tell({ bridge: 'postMessage', data }),
+  }
+  window.hostBridgeReady = true
+  document.dispatchEvent(new Event('hostbridgeready'))
+  tell({ bridge: 'ready' })
+  followTitle()
+}

@@ -1,0 +1,122 @@
+import { seam } from '../seam'
+import type { HostBridge } from './bridge'
+
+export type { HostBridge, HostHttpRequest } from './bridge'
+
+// What a page inside one of the host's frames asks of its own document. Importing it needs no document.
+
+/** False in a plain process. */
+export const runsInPage = seam('kit.runsInPage', (): boolean => typeof document !== 'undefined')
+
+export const bridge = seam('kit.bridge', (): HostBridge | undefined => window.hostBridge)
+export const isBridgeReady = seam('kit.isBridgeReady', (): boolean => window.hostBridgeReady === true)
+export const onBridgeReady = seam('kit.onBridgeReady', (fn: () => void): (() => void) =>
+  listen(document, 'hostbridgeready', fn),
+)
+
+/** Lives as long as the tab, so that a reloaded page finds its things again. */
+export const tabStorage = {
+  get: seam('kit.tabStorage.get', (key: string): string | null => sessionStorage.getItem(key)),
+  set: seam('kit.tabStorage.set', (key: string, value: string): void => sessionStorage.setItem(key, value)),
+  remove: seam('kit.tabStorage.remove', (key: string): void => sessionStorage.removeItem(key)),
+}
+
+export const pageAddress = seam('kit.pageAddress', (): { path: string; query: URLSearchParams; hash: string } => ({
+  path: location.pathname,
+  query: new URLSearchParams(location.search),
+  hash: location.hash,
+}))
+/** Leaves no entry in the history. */
+export const replaceAddress = seam('kit.replaceAddress', (address: string): void =>
+  history.replaceState(history.state, '', address),
+)
+export const historyBack = seam('kit.historyBack', (): void => history.back())
+export const setDocumentTitle = seam('kit.setDocumentTitle', (text: string): void => {
+  document.title = text
+})
+/** Blocks until the buyer has answered. */
+export const showAlert = seam('kit.showAlert', (text: string): void => window.alert(text))
+
+/** Also while another page of the app lies over the one that shows this document. */
+export const isHidden = seam('kit.isHidden', (): boolean => document.hidden || window.hostBridgeCovered === true)
+
+function listen(target: EventTarget, name: string, fn: () => void): () => void {
+  const listener = () => fn() // the same function may be registered twice
+  target.addEventListener(name, listener)
+  return () => target.removeEventListener(name, listener)
+}
+
+/** "pageshow" comes once after loading too, "unload" when the document leaves for whatever reason. */
+export const on = seam(
+  'kit.on',
+  (event: 'visibility' | 'pageshow' | 'online' | 'unload', fn: () => void): (() => void) => {
+    if (event !== 'visibility') return listen(window, event === 'unload' ? 'pagehide' : event, fn)
+    const undo = [listen(document, 'visibilitychange', fn), listen(document, 'hostbridgecovered', fn)]
+    return () => undo.forEach((step) => step())
+  },
+)
+
+export interface FetchAnswer {
+  ok: boolean
+  status: number
+  text(): Promise<string>
+  bytes(): Promise<Uint8Array>
+}
+
+/** No cookies, no referrer, no time-out of its own. */
+export const httpFetch = seam(
+  'kit.httpFetch',
+  async (
+    url: string,
+    o: { method: string; body?: string | FormData; headers?: Record<string, string> },
+  ): Promise<FetchAnswer> => {
+    const answer = await fetch(url, { ...o, credentials: 'omit', referrerPolicy: 'no-referrer' })
+    return {
+      ok: answer.ok,
+      status: answer.status,
+      text: () => answer.text(),
+      bytes: async () => new Uint8Array(await answer.arrayBuffer()),
+    }
+  },
+)
+
+export interface HostSocket {
+  readonly readyState: 0 | 1 | 2 | 3
+  /** One binary frame, which may be empty. Throws while connecting. */
+  send(bytes: Uint8Array): void
+  close(): void
+  onopen: () => void
+  onmessage: (bytes: Uint8Array) => void
+  /** Exactly once: after `close()`, a refusal or a drop. */
+  onclose: (e: { code: number; reason: string }) => void
+}
+
+/** Throws for an address that is no WebSocket address. */
+export const openSocket = seam('kit.openSocket', (url: string): HostSocket => {
+  // newer engines turn "https:" into "wss:" without a word
+  if (!/^wss?:\/\//i.test(url)) throw new SyntaxError('No WebSocket address')
+  const line = new WebSocket(url)
+  line.binaryType = 'arraybuffer'
+  const socket: HostSocket = {
+    get readyState() {
+      return line.readyState as HostSocket['readyState']
+    },
+    send: (bytes) => line.send(new Uint8Array(bytes)),
+    close: () => line.close(),
+    onopen() {},
+    onmessage() {},
+    onclose() {},
+  }
+  line.onopen = () => socket.onopen()
+  line.onmessage = ({ data }: MessageEvent<ArrayBuffer | string>) =>
+    socket.onmessage(typeof data === 'string' ? new TextEncoder().encode(data) : new Uint8Array(data))
+  line.onclose = ({ code, reason }) => socket.onclose({ code, reason })
+  return socket
+})
+
+/** Rejects with the browser's own error. */
+export const browserPosition = seam(
+  'kit.browserPosition',
+  (): Promise<{ coords: { longitude: number; latitude: number } }> =>
+    new Promise((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject)),
+)
