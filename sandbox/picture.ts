@@ -1,5 +1,17 @@
+/** What the picture is for; `icon` is a category's, `cell`, `wide` and `tall` fit together in a grid. */
 export type Shape =
-  'product' | 'detail' | 'banner' | 'cell' | 'poster' | 'tall' | 'splash' | 'photo' | 'avatar' | 'logo'
+  | 'product'
+  | 'photo'
+  | 'detail'
+  | 'banner'
+  | 'cell'
+  | 'wide'
+  | 'tall'
+  | 'poster'
+  | 'splash'
+  | 'icon'
+  | 'avatar'
+  | 'logo'
 
 export const tones = [
   'wheat',
@@ -22,7 +34,7 @@ export interface Picture {
   /** one to four emoji of `@iconify-json/fluent-emoji-flat`, the first one in front */
   icons: readonly string[]
   tone: Tone
-  /** shown on banners, posters and splashes */
+  /** shown on all that advertise; what follows a "|" stands smaller below */
   text?: string
 }
 

@@ -341,7 +341,7 @@ export default defineFamily({
   seed(db) {
     db.catalog = { spus: new Map(), categories: new Map() }
     const addCategory = (name: string, parentId: string, icon: string, tone: Tone, id = newId()) => {
-      const key = picture({ shape: 'cell', icons: [icon], tone })
+      const key = picture({ shape: 'icon', icons: [icon], tone })
       db.catalog.categories.set(id, { id, parentId, name, icon: key })
       return id
     }
