@@ -12,3 +12,7 @@ export function hostError(errMsg: string, more: { errCode?: number; code?: numbe
 
 export const reasonOf = (failure: unknown): string =>
   failure instanceof Error ? failure.message : typeof failure === 'string' ? failure : ''
+
+/** Code of a failed native call. */
+export const codeOf = (failure: unknown): unknown =>
+  failure instanceof Object && 'code' in failure ? failure.code : undefined

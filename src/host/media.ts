@@ -1,31 +1,156 @@
-import { hostError } from './error'
-import type { LocalPath } from './localFiles'
+import { Capacitor } from '@capacitor/core'
+import { whileDialog } from './appLife'
+import { showDialog } from './dialogs/answer'
+import { codeOf, hostError, reasonOf } from './error'
+import { localSrc } from './files'
+import { download } from './http'
+import { addBlob, addPhoneFile, fileName, findFile, type LocalPath } from './localFiles'
+import { refreshPermissions } from './permissionStates'
+import { phonePlugin } from './phonePlugin'
 import { seam } from './seam'
+import { shrinkPhoto } from './shrinkPhoto'
+import { actionSheet } from './ui'
 
 export interface ChosenFile {
   path: LocalPath
   name?: string
   size: number
 }
+type Source = 'album' | 'camera'
 
+const onPhone = Capacitor.isNativePlatform()
+const longestSide = 1920
+const cancelled = () => hostError('chooseImage:fail cancel')
+
+function openFileDialog(multiple: boolean, capture: boolean): Promise<File[]> {
+  const input = document.createElement('input')
+  Object.assign(input, { type: 'file', accept: 'image/*', multiple, hidden: true })
+  if (capture) input.capture = 'environment'
+  document.body.append(input) // some engines forget one that is not in the document
+  return new Promise<File[]>((resolve, reject) => {
+    input.onchange = () => resolve([...(input.files ?? [])])
+    input.oncancel = () => reject(cancelled())
+    input.click()
+  }).finally(() => input.remove())
+}
+
+async function chooseInBrowser(count: number, sources: Source[]): Promise<ChosenFile[]> {
+  const photos = await openFileDialog(count > 1, !sources.includes('album'))
+  const files: ChosenFile[] = []
+  for (const photo of photos.slice(0, count)) {
+    const { blob, name } = await shrinkPhoto(photo, longestSide) // one by one: a decoded photo takes 50 MB
+    files.push({ path: addBlob(blob, name), name, size: blob.size })
+  }
+  return files
+}
+
+async function chooseOnPhone(count: number, sources: Source[]): Promise<ChosenFile[]> {
+  const { Camera, CameraErrorCode, MediaTypeSelection } = await import('@capacitor/camera')
+  const source =
+    sources.length > 1
+      ? sources[(await actionSheet({ items: sources.map((s) => (s === 'camera' ? '拍照' : '从相册选择')) })).index]
+      : sources[0]
+  const size = { quality: 80, targetWidth: longestSide, targetHeight: longestSide, correctOrientation: true }
+  try {
+    const results =
+      source === 'camera'
+        ? [await Camera.takePhoto({ ...size, includeMetadata: true })]
+        : (
+            await Camera.chooseFromGallery({
+              ...size,
+              includeMetadata: true,
+              mediaType: MediaTypeSelection.Photo,
+              allowMultipleSelection: count > 1,
+              limit: count,
+            })
+          ).results
+    return results.slice(0, count).flatMap(({ webPath, metadata }) => {
+      if (!webPath) return []
+      const name = `${fileName(webPath).replace(/\.\w+$/, '')}.${metadata?.format ?? 'jpeg'}`
+      return [{ path: addPhoneFile(webPath, name), name, size: metadata?.size ?? 0 }]
+    })
+  } catch (failure) {
+    const code = codeOf(failure)
+    if (code === CameraErrorCode.TakePhotoCancelled || code === CameraErrorCode.ChooseMediaCancelled) throw cancelled()
+    if (code === CameraErrorCode.CameraPermissionDenied || code === CameraErrorCode.GalleryPermissionDenied) {
+      await refreshPermissions()
+      throw hostError('chooseImage:fail auth deny')
+    }
+    throw hostError(`chooseImage:fail ${reasonOf(failure)}`)
+  }
+}
+
+/** Never more than `count`, scaled down to what an upload needs. With both sources the phone asks which one. */
 export const chooseImages = seam(
   'media.chooseImages',
-  async (_o: {
-    count: number
-    sizeType?: ['compressed']
-    sourceType?: ('album' | 'camera')[]
-  }): Promise<{ files: ChosenFile[] }> => Promise.reject(hostError('chooseImage:fail cancel')),
+  async (o: { count: number; sizeType?: ['compressed']; sourceType?: Source[] }): Promise<{ files: ChosenFile[] }> => {
+    const sources: Source[] = o.sourceType?.length ? o.sourceType : ['camera', 'album']
+    const files = await whileDialog(() => (onPhone ? chooseOnPhone : chooseInBrowser)(o.count, sources))
+    return { files }
+  },
 )
+
 /** `current` is an address or an index; resolves when the preview is open. */
 export const previewImage = seam(
   'media.previewImage',
-  async (_o: { urls: string[]; current?: string | number }): Promise<void> => {},
+  async ({ urls, current = 0 }: { urls: string[]; current?: string | number }): Promise<void> => {
+    const { default: Preview } = await import('./dialogs/Preview.vue')
+    const start = typeof current === 'number' ? current : Math.max(0, urls.indexOf(current))
+    showDialog(Preview, { images: urls.map(localSrc), start })
+  },
 )
+
+/** Size of an image and a local path to it; a remote one is downloaded, so that a canvas may export it. */
 export const imageInfo = seam(
   'media.imageInfo',
-  async (_src: string): Promise<{ path: LocalPath; width: number; height: number }> =>
-    Promise.reject(hostError('getImageInfo:fail')),
+  async (src: string): Promise<{ path: LocalPath; width: number; height: number }> => {
+    try {
+      let path = src
+      if (!findFile(src)) {
+        const answer = await download({ url: src })
+        if (answer.statusCode !== 200) throw new Error(`status ${answer.statusCode}`)
+        path = answer.path
+      }
+      const image = new Image()
+      image.src = localSrc(path)
+      await image.decode()
+      return { path, width: image.naturalWidth, height: image.naturalHeight }
+    } catch (failure) {
+      throw hostError(`getImageInfo:fail ${reasonOf(failure)}`)
+    }
+  },
 )
-export const saveToAlbum = seam('media.saveToAlbum', async (_path: LocalPath): Promise<void> =>
-  Promise.reject(hostError('')),
-)
+
+async function base64Of(blob: Blob): Promise<string> {
+  const reader = new FileReader()
+  await new Promise((resolve, reject) => {
+    reader.onload = resolve
+    reader.onerror = reject
+    reader.readAsDataURL(blob)
+  })
+  return String(reader.result).replace(/^.*,/, '')
+}
+
+/** A browser saves a download. */
+export const saveToAlbum = seam('media.saveToAlbum', async (path: LocalPath): Promise<void> => {
+  const name = fileName(path)
+  if (!onPhone) {
+    const link = document.createElement('a')
+    Object.assign(link, { href: localSrc(path), download: name }).click()
+    return
+  }
+  const file = findFile(path)
+  if (!file) throw hostError('saveImageToPhotosAlbum:fail no such file')
+  try {
+    const data = await base64Of(await file.blob())
+    await whileDialog(() => phonePlugin.saveImage({ name, data }))
+  } catch (failure) {
+    const code = codeOf(failure)
+    if (code === 'CANCELLED') throw hostError('saveImageToPhotosAlbum:fail cancel', { errCode: 1101001 })
+    if (code === 'DENIED') {
+      await refreshPermissions()
+      throw hostError('saveImageToPhotosAlbum:fail auth deny', { errCode: 1101005 })
+    }
+    throw hostError(`saveImageToPhotosAlbum:fail ${reasonOf(failure)}`)
+  }
+})

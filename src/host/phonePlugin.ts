@@ -4,6 +4,6 @@ import { registerPlugin } from '@capacitor/core'
 export const phonePlugin = registerPlugin<{
   /** this app's page in the system settings */
   openSettings(): Promise<void>
-  /** rejects with the code "CANCELLED" or "DENIED" */
-  saveImage(o: { path: string }): Promise<void>
+  /** `data` in Base64; rejects with the code "CANCELLED" or "DENIED" */
+  saveImage(o: { name: string; data: string }): Promise<void>
 }>('BuyerPhone')

@@ -1,0 +1,55 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { pressLayerBack } from './layers'
+import { chooseImages, imageInfo, previewImage } from './media'
+
+/** A photo too large to send: noise does not compress. */
+async function photo(name: string, width: number, height: number): Promise<File> {
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d')
+  const pixels = new ImageData(width, height)
+  for (let at = 0; at < pixels.data.length; at += 65536) {
+    crypto.getRandomValues(pixels.data.subarray(at, at + 65536))
+  }
+  context?.putImageData(pixels, 0, 0)
+  return new File([await canvas.convertToBlob({ type: 'image/png' })], name)
+}
+
+/** Stands in for the buyer before the browser's file dialog. */
+function answerFileDialog(files: File[] | 'cancel') {
+  return vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+    const chosen = new DataTransfer()
+    if (files !== 'cancel') files.forEach((file) => chosen.items.add(file))
+    this.files = chosen.files
+    this.dispatchEvent(new Event(files === 'cancel' ? 'cancel' : 'change'))
+  })
+}
+
+afterEach(() => vi.restoreAllMocks())
+
+test('no more images are chosen than asked for, and large ones are scaled down', async () => {
+  const small = new File(['<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"/>'], 'b.svg', {
+    type: 'image/svg+xml',
+  })
+  answerFileDialog([await photo('店面.png', 2400, 1200), small, small])
+  const { files } = await chooseImages({ count: 2 })
+  expect(files).toMatchObject([{ name: '店面.jpg' }, { name: 'b.svg', size: small.size }])
+  const [first, second] = await Promise.all(files.map(({ path }) => imageInfo(path)))
+  expect(first).toMatchObject({ width: 1920, height: 960 })
+  expect(second).toMatchObject({ width: 30, height: 20 })
+})
+
+test('a dialog closed without a choice says "cancel"', async () => {
+  answerFileDialog('cancel')
+  await expect(chooseImages({ count: 1 })).rejects.toMatchObject({ errMsg: 'chooseImage:fail cancel' })
+  expect(document.querySelector('input[type=file]')).toBeNull()
+})
+
+test('the preview opens at the tapped image and closes with the system back press', async () => {
+  const picture = (color: string) =>
+    `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="3" height="2"><rect width="9" height="9" fill="${color}"/></svg>`
+  const urls = ['red', 'green', 'blue'].map(picture)
+  await previewImage({ urls, current: urls[1] })
+  await expect.poll(() => document.body.innerText).toContain('2 / 3')
+  expect(pressLayerBack()).toBe(true)
+  await expect.poll(() => document.querySelector('.van-image-preview')).toBeNull()
+})
