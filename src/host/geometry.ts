@@ -11,7 +11,7 @@ export type ElementBox = { id: string } & Record<
 
 const currentPage = (): Element => topPage()?.element ?? document.body
 
-function boxOf(element: Element): ElementBox {
+export function boxOf(element: Element): ElementBox {
   const { left, top, width, height } = element.getBoundingClientRect()
   const frame = document.body.getBoundingClientRect()
   return {

@@ -3,6 +3,8 @@ import { hideApp, showApp } from './appLife'
 import { setStandIn } from './seam'
 import type { LaunchOptions } from './start'
 
+export { fakeRenderEnv } from './renderTesting'
+
 interface HostModules {
   clock: typeof import('./clock')
   codec: typeof import('./codec')
