@@ -1,6 +1,13 @@
-import { hostError } from './error'
+import { whileDialog } from './appLife'
+import { after } from './clock'
+import { showDialog } from './dialogs/answer'
+import { codeOf, hostError, reasonOf } from './error'
+import { toGcj02 } from './gcj02'
+import { coverPage } from './layers'
 import { centreOf } from './maps'
+import { refreshPermissions } from './permissionStates'
 import { seam } from './seam'
+import { hostSettings } from './settings'
 
 /** GCJ-02, as every position the app handles. */
 export interface Position {
@@ -12,14 +19,74 @@ export interface ChosenPlace extends Position {
   address: string
 }
 
-export const devicePosition = seam('location.devicePosition', async (): Promise<Position & { accuracy: number }> =>
-  Promise.reject(hostError('getLocation:fail no location')),
-)
+const failed = (reason: string, errCode?: number) => hostError(`getLocation:fail ${reason}`, { errCode })
+const refused = () => failed('auth deny', 1505004)
+const off = () => failed('location service disabled', 1505003)
+const late = () => failed('timeout', 1505600)
+
+/** Codes of the browser and of the phone. */
+const failures = new Map<unknown, () => Error>([
+  [1, refused],
+  [3, late],
+  ['OS-PLUG-GLOC-0003', refused],
+  ['OS-PLUG-GLOC-0007', off],
+  ['OS-PLUG-GLOC-0008', refused],
+  ['OS-PLUG-GLOC-0009', off],
+  ['OS-PLUG-GLOC-0010', late],
+  ['OS-PLUG-GLOC-0017', off],
+])
+
+async function locate(): Promise<Position & { accuracy: number }> {
+  const { Geolocation } = await import('@capacitor/geolocation')
+  const { coords } = await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10_000 })
+  const permission = await Geolocation.checkPermissions().catch(() => undefined)
+  if (permission?.coarseLocation === 'granted' && permission.location !== 'granted') {
+    throw failed('high-accuracy', 1505800) // a street away is another delivery area
+  }
+  return { ...toGcj02({ longitude: coords.longitude, latitude: coords.latitude }), accuracy: coords.accuracy }
+}
+
+/** Gives up after 10 s, an open question for the permission included. */
+export const devicePosition = seam('location.devicePosition', async (): Promise<Position & { accuracy: number }> => {
+  let stopTimer = () => {}
+  const timer = new Promise<never>((_, reject) => {
+    stopTimer = after(10_000, () => reject(late()))
+  })
+  try {
+    return await whileDialog(() => Promise.race([locate(), timer]))
+  } catch (failure) {
+    await refreshPermissions()
+    if (failure instanceof Error && 'errMsg' in failure) throw failure
+    throw failures.get(codeOf(failure))?.() ?? failed('no location')
+  } finally {
+    stopTimer()
+  }
+})
+
+/** Counts as a page: the one below hides, and shows again before the promise settles. */
 export const chooseLocation = seam(
   'location.chooseLocation',
-  async (_o: Partial<Position> & { keyword?: string }): Promise<ChosenPlace> =>
-    Promise.reject(hostError('chooseLocation:fail cancel')),
+  async ({ longitude, latitude }: Partial<Position> & { keyword?: string }): Promise<ChosenPlace> => {
+    const query = new URLSearchParams()
+    if (longitude !== undefined && latitude !== undefined) {
+      query.set('longitude', String(longitude))
+      query.set('latitude', String(latitude))
+    }
+    for (const [name, address] of Object.entries(hostSettings().mapPicker)) {
+      if (address) query.set(name, new URL(address, document.baseURI).href)
+    }
+    const { default: PlaceChooser } = await import('./dialogs/PlaceChooser.vue').catch((failure) => {
+      throw hostError(`chooseLocation:fail ${reasonOf(failure)}`)
+    })
+    const uncover = coverPage()
+    const place = await showDialog<ChosenPlace>(PlaceChooser, { src: `/hybrid/html/amap-picker/index.html?${query}` })
+      .answer
+    uncover()
+    if (!place) throw hostError('chooseLocation:fail cancel')
+    return place
+  },
 )
+
 /** Centre of the `MapView` with this id. */
 export const mapCentre = seam('location.mapCentre', async (id: string): Promise<Position> => {
   const centre = centreOf(id)
