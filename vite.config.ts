@@ -12,7 +12,7 @@ export default defineConfig({
   cacheDir: path('./node_modules/.vite'),
   publicDir: 'public',
   resolve: { alias: { '@': path('./src') } },
-  plugins: [vue(), embeddedPages()],
+  plugins: [vue({ features: { optionsAPI: false } }), embeddedPages()],
   css: { postcss: { plugins: [rpx] } },
   build: {
     outDir: path('./dist'),
