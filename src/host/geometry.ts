@@ -13,7 +13,8 @@ const currentPage = (): Element => topPage()?.element ?? document.body
 
 export function boxOf(element: Element): ElementBox {
   const { left, top, width, height } = element.getBoundingClientRect()
-  const frame = document.body.getBoundingClientRect()
+  // a page that still slides in counts as in its place
+  const frame = (element.closest('.host-page') ?? document.body).getBoundingClientRect()
   return {
     id: element.id,
     left: left - frame.left,
