@@ -1,0 +1,5 @@
+import type { StateStore } from './StateStore'
+
+export class BaseService {
+  constructor(protected readonly stateStore: StateStore) {}
+}

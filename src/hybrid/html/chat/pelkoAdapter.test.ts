@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest'
+import { compareMessageIds, compareMessagePositions, compareMessages, isMessageAfter } from './messageOrder'
+import { mapMessage, sdkErrorCode, targetOf, validatePelkoGatewayUrl } from './pelkoAdapter'
+
+it.each([' wss://im.test/im ', 'ws://127.0.0.1:4100/im#'])('takes the gateway address "%s"', (address) => {
+  expect(validatePelkoGatewayUrl(address)).toBe(address.trim())
+})
+
+it.each([undefined, '', 'im.test', 'https://im.test', 'ws://', 'ws://a:b@im.test', 'ws://im.test/#part'])(
+  'refuses the gateway address %s',
+  (address) => {
+    expect(() => validatePelkoGatewayUrl(address)).toThrow('Pelko 网关地址无效')
+  },
+)
+
+it('fills what a message lacks', () => {
+  const deliveryDate = new Date(5)
+  expect(mapMessage({ id: '1', deliveryDate, groupId: '', sequenceId: 0 })).toEqual({
+    id: '1',
+    deliveryDate,
+    text: '',
+    records: [],
+    senderId: '',
+    sequenceId: '0',
+  })
+  expect(mapMessage({}).sequenceId).toBe('')
+})
+
+it('reads the code of a failure, whatever was thrown', () => {
+  const errors = [{ code: 301 }, { code: '301' }, { code: '1234567' }, { code: 1.5 }, '301', null]
+  expect(errors.map(sdkErrorCode)).toEqual([301, 301, undefined, undefined, undefined, undefined])
+})
+
+it('orders messages by date, then by id', () => {
+  expect(compareMessageIds('10', '9')).toBe(1)
+  expect(compareMessageIds('a10', 'a9')).toBe(-1)
+  expect(compareMessageIds('007', '7')).toBe(0)
+  expect(compareMessageIds('9007199254740993', '9007199254740992')).toBe(1)
+  const date = new Date(5)
+  expect(compareMessagePositions(date, '1', date)).toBe(0)
+  expect(compareMessagePositions(date, '1')).toBe(1)
+  const messages = [
+    [6, '1'],
+    [5, '10'],
+    [5, '9'],
+  ].map(([time, id]) => ({ deliveryDate: new Date(Number(time)), messageId: String(id) }))
+  expect(messages.sort(compareMessages).map(({ messageId }) => messageId)).toEqual(['9', '10', '1'])
+})
+
+it.each([
+  ['12', undefined, true],
+  ['12', '12', false],
+  ['12', '9', true],
+  ['local:1', '12', true],
+])('message %s after %s: %s', (a, b, after) => {
+  expect(isMessageAfter(a, b)).toBe(after)
+})
+
+it('sends to the group or to the other user of a conversation', () => {
+  const ids = { pelkoGroupId: '1', peerPelkoUserId: '2' }
+  expect([
+    targetOf({ transportType: 2, ...ids }),
+    targetOf({ transportType: 1, ...ids }),
+    targetOf({ transportType: 1 }),
+  ]).toEqual(['1', '2', ''])
+})
