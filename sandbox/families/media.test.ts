@@ -1,22 +1,15 @@
 import { createHmac } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { startSandbox, type Sandbox } from '../server'
+import { beforeEach, expect, it } from 'vitest'
+import { useSandbox } from '../testing'
 
-let sandbox: Sandbox
+const { control, newBuyer, send } = useSandbox()
 let token: string
-const newBuyer = () => (sandbox.control('buyer.create') as { token: string }).token
-beforeAll(async () => {
-  sandbox = await startSandbox()
-})
 beforeEach(() => {
-  sandbox.control('reset')
-  token = newBuyer()
+  token = newBuyer().token
 })
-afterAll(() => sandbox.close())
 
-const at = (address: string) => `http://127.0.0.1:${sandbox.port}/${address.replace('https://', '')}`
 const api = async (method: string, path: string) =>
-  (await fetch(at(`api.sandbox.test/apis/basic/buyer/${path}`), { method, headers: { token } })).json()
+  (await send(`https://api.sandbox.test/apis/basic/buyer/${path}`, { method, headers: { token } })).json()
 
 interface Change {
   key?: string
@@ -56,7 +49,7 @@ async function upload(scene: string, change: Change = {}) {
   }
   for (const [name, value] of Object.entries(fields)) form.append(name, value)
   form.append('file', new File(['执照'], '1.txt', { type: 'text/plain' }))
-  const answer = await fetch(at(`${given.bucketName}.${given.endpoint}/`), { method: 'POST', body: form })
+  const answer = await send(`${given.bucketName}.${given.endpoint}/`, { method: 'POST', body: form })
   return { key, status: answer.status, etag: answer.headers.get('etag'), text: await answer.text() }
 }
 
@@ -64,18 +57,18 @@ it('keeps a signed upload private: seen by its owner, for five minutes', async (
   const { key, status, etag } = await upload('certification')
   expect([status, etag]).toEqual([200, expect.stringMatching(/^"[0-9A-F]{32}"$/)])
   const link = (await api('POST', `files/createTemporaryUrls?imageUrl=${encodeURIComponent(key)}`)).data
-  expect(await (await fetch(at(link))).text()).toBe('执照')
-  expect((await fetch(at(link.split('?')[0]))).status).toBe(403)
-  expect((await fetch(at(`cdn.sandbox.test/${key}`))).status).toBe(404)
+  expect(await (await send(link)).text()).toBe('执照')
+  expect((await send(link.split('?')[0])).status).toBe(403)
+  expect((await send(`cdn.sandbox.test/${key}`)).status).toBe(404)
 
   const owner = token
-  token = newBuyer()
+  token = newBuyer().token
   expect(await api('POST', `files/createTemporaryUrls?imageUrl=${encodeURIComponent(key)}`)).toMatchObject({
     code: '500',
   })
   token = owner
-  sandbox.control('clock.advance', { ms: 5 * 60_000 })
-  expect((await fetch(at(link))).status).toBe(403)
+  control('clock.advance', { ms: 5 * 60_000 })
+  expect((await send(link)).status).toBe(403)
 })
 
 it.each<[string, Change, string]>([
@@ -89,13 +82,13 @@ it.each<[string, Change, string]>([
 })
 
 it('draws pictures from their keys and sends videos in parts', async () => {
-  const drawn = await fetch(at('cdn.sandbox.test/picture/product/honey/bread.butter.svg?imageView2/2/w/480/q/75'))
+  const drawn = await send('cdn.sandbox.test/picture/product/honey/bread.butter.svg?imageView2/2/w/480/q/75')
   expect([drawn.headers.get('content-type'), await drawn.text()]).toEqual([
     'image/svg+xml',
     expect.stringContaining('<svg'),
   ])
-  const part = await fetch(at('cdn.sandbox.test/video/bread.webm'), { headers: { range: 'bytes=4-9' } })
+  const part = await send('cdn.sandbox.test/video/bread.webm', { headers: { range: 'bytes=4-9' } })
   expect([part.status, (await part.arrayBuffer()).byteLength]).toEqual([206, 6])
   expect(part.headers.get('content-range')).toMatch(/^bytes 4-9\/\d+$/)
-  expect((await fetch(at('cdn.sandbox.test/nobody/uploaded/this.png'))).status).toBe(404)
+  expect((await send('cdn.sandbox.test/nobody/uploaded/this.png')).status).toBe(404)
 })

@@ -125,7 +125,7 @@ const shapes: Record<Shape, { size: readonly [width: number, height: number]; dr
   banner: {
     size: [1029, 360],
     draw: ({ icons, text, ink }) =>
-      words(text, { x: 64, y: text.includes('|') ? 168 : 200, size: 62, ink }) + plated(icons, 790, 270, 206),
+      words(text, { x: 104, y: text.includes('|') ? 168 : 200, size: 60, ink }) + plated(icons, 774, 270, 206),
   },
   cell: {
     size: [516, 516],
