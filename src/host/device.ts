@@ -1,13 +1,50 @@
-import { hostError } from './error'
+import { Capacitor, registerPlugin } from '@capacitor/core'
+import { hideApp, showApp, whileDialog } from './appLife'
+import { showDialog } from './dialogs/answer'
+import { hostError, reasonOf } from './error'
 import { seam } from './seam'
+import { hostSettings, servedAddress } from './settings'
+
+const onPhone = Capacitor.isNativePlatform()
 
 /** Shows no toast of its own. */
-export const setClipboard = seam('device.setClipboard', async (_text: string): Promise<void> =>
-  Promise.reject(hostError('setClipboardData:fail')),
-)
-/** Settles at the hand-over to the other app, never at the buyer's return. Rejects when no app opens the address. */
-export const openUrl = seam('device.openUrl', async (_url: string, _o?: { androidPackage?: string }): Promise<void> =>
-  Promise.reject(hostError('')),
+export const setClipboard = seam('device.setClipboard', async (text: string): Promise<void> => {
+  const { Clipboard } = await import('@capacitor/clipboard')
+  await Clipboard.write({ string: text }).catch((failure) => {
+    throw hostError(`setClipboardData:fail ${reasonOf(failure)}`)
+  })
+})
+
+/** Other apps in a browser: a page plays them. To this app it is as if the buyer had left it, until that page closes. */
+async function openOutsideApp(call: Record<string, string>): Promise<void> {
+  const page = hostSettings().outsideApps
+  if (!page) throw hostError('')
+  const { default: OutsideApp } = await import('./dialogs/OutsideApp.vue')
+  const { answer } = showDialog(OutsideApp, { src: `${page}?${new URLSearchParams(call)}` })
+  hideApp()
+  void whileDialog(() => answer).then(() => showApp())
+}
+
+async function openOnPhone(url: string, androidPackage?: string): Promise<void> {
+  const { AppLauncher } = await import('@capacitor/app-launcher')
+  const installed =
+    androidPackage && Capacitor.getPlatform() === 'android'
+      ? (await AppLauncher.canOpenUrl({ url: androidPackage })).value
+      : true
+  if (!installed || !(await AppLauncher.openUrl({ url })).completed) throw hostError('')
+}
+
+/**
+ * Settles at the hand-over to the other app, never at the buyer's return. Rejects when no app opens the address; the
+ * text is left to the caller.
+ */
+export const openUrl = seam(
+  'device.openUrl',
+  async (url: string, { androidPackage }: { androidPackage?: string } = {}): Promise<void> => {
+    if (onPhone) return openOnPhone(url, androidPackage)
+    if (/^https?:/i.test(url)) window.open(servedAddress(url), '_blank', 'noopener,noreferrer')
+    else await openOutsideApp({ url })
+  },
 )
 
 export interface MiniProgramLaunch {
@@ -19,8 +56,22 @@ export interface MiniProgramLaunch {
   success(): void
   fail(failure: { errMsg: string }): void
 }
+
+const wechatPlugin = registerPlugin<{
+  launchWechatMiniProgram(o: Omit<MiniProgramLaunch, 'success' | 'fail'>): Promise<void>
+}>('KelvWechatMiniapp')
+
 export const kelvWechatMiniapp = {
-  launchWechatMiniProgram: seam('device.kelvWechatMiniapp.launchWechatMiniProgram', (o: MiniProgramLaunch): void =>
-    o.fail({ errMsg: '' }),
+  launchWechatMiniProgram: seam(
+    'device.kelvWechatMiniapp.launchWechatMiniProgram',
+    ({ success, fail, ...launch }: MiniProgramLaunch): void => {
+      const opened = onPhone
+        ? wechatPlugin.launchWechatMiniProgram(launch)
+        : openOutsideApp({ userName: launch.userName, path: launch.path })
+      opened.then(success, (failure) => {
+        const reason = reasonOf(failure) // buyers read it, so another language counts as no text
+        fail({ errMsg: /\p{Script=Han}/u.test(reason) ? reason : '' })
+      })
+    },
   ),
 }
