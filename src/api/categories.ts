@@ -78,7 +78,7 @@ export function findCategoryPath(nodes: CategoryNode[], id: string): CategoryNod
 }
 
 export function findCategoryById(nodes: CategoryNode[], id: string): CategoryNode | undefined {
-  return findCategoryPath(nodes, id)?.at(-1)
+  return findCategoryPath(nodes, id)?.slice(-1)[0]
 }
 
 /** A top category without a choice below it. */

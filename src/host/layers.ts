@@ -13,7 +13,7 @@ export function openLayer(close: () => void): () => void {
 
 /** The page stack asks here first; true: a layer took the press. */
 export function pressLayerBack(): boolean {
-  const top = layers.at(-1)
+  const top = layers[layers.length - 1]
   top?.close()
   return top !== undefined
 }
