@@ -1,19 +1,16 @@
+import { arrivals } from '../arrivals'
 import { tell, type Page } from './page'
 
 const END_DISTANCE = 50
 
-/** Tells the page of its own scrolling, and of its bottom once for each arrival and again after it has grown. */
+/** Tells the page of its own scrolling, and of its bottom. */
 export function followScroll(page: Page, area: Element): void {
-  let heightAtEnd = 0
+  const arrivesAtEnd = arrivals()
   const answer = () => {
     const { scrollTop, scrollHeight, clientHeight } = area
     tell(page, 'scroll', { scrollTop })
     const left = scrollHeight - clientHeight - scrollTop
-    if (left > (page.record.reachBottom ?? END_DISTANCE)) heightAtEnd = 0
-    else if (heightAtEnd !== scrollHeight) {
-      heightAtEnd = scrollHeight
-      tell(page, 'end', undefined)
-    }
+    if (arrivesAtEnd(left, scrollHeight, page.record.reachBottom ?? END_DISTANCE)) tell(page, 'end', undefined)
   }
   area.addEventListener('scroll', answer, { passive: true })
 }

@@ -68,7 +68,7 @@ export function mountPage(page: Page, content: PageContent, duration: number): v
     render(null, holder)
   }
   followScroll(page, area)
-  if (page.record.pullDown) void import('./pullDown').then(({ followPull }) => followPull(page, area))
+  if (page.record.pullDown) void import('./pullDown').then(({ refreshByPull }) => refreshByPull(page, area))
   slideIn(layer, duration, concealCovered)
 }
 
