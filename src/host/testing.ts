@@ -1,6 +1,8 @@
-import { createApp, type VNode } from 'vue'
+import { createApp, effectScope, type VNode } from 'vue'
 import { hideApp, showApp } from './appLife'
 import { setStandIn } from './seam'
+import { createChannel, type ChannelEvents } from './stack/channel'
+import { createPage, pageKey, tell } from './stack/page'
 import type { LaunchOptions } from './start'
 
 export { fakeRenderEnv } from './renderTesting'
@@ -72,6 +74,39 @@ export function drawn(picture: () => VNode): { frame: HTMLElement; remove: () =>
     remove() {
       app.unmount()
       frame.remove()
+    },
+  }
+}
+
+/**
+ * Runs a hook as the setup of a page that is not drawn, with load and first show. Then `emit('hide')` and so on tell it
+ * what happens to the page. `events` is what its opener listens for; without them no push has opened it.
+ */
+export function inPage<T>(
+  setup: () => T,
+  { query = {}, events }: { query?: Record<string, string>; events?: ChannelEvents } = {},
+) {
+  const route = 'pages/test'
+  const page = createPage(
+    { path: route, title: '', component: async () => ({}) },
+    { route, fullPath: route, query },
+    events && createChannel(events),
+  )
+  const scope = effectScope(true)
+  const noPicture = {}
+  const app = createApp(noPicture).provide(pageKey, page)
+  const ran = app.runWithContext(() => scope.run(() => ({ result: setup() })))
+  if (!ran) throw new Error('the scope has ended')
+  const emit = (event: 'show' | 'ready' | 'hide' | 'unload' | 'resize' | 'end' | 'pullDown') =>
+    tell(page, event, undefined)
+  tell(page, 'load', page.query)
+  emit('show')
+  return {
+    result: ran.result,
+    emit,
+    close() {
+      emit('unload')
+      scope.stop()
     },
   }
 }
