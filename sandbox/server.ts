@@ -78,15 +78,15 @@ function target(c: Context<Env>) {
 function createApp(latency: boolean) {
   const app = new Hono<Env>()
 
+  // frames without an origin of their own ask here directly
   app.use(async (c, next) => {
-    c.header('access-control-allow-origin', '*')
-    c.header('access-control-expose-headers', '*')
     if (c.req.method === 'OPTIONS') {
       c.header('access-control-allow-methods', '*')
       c.header('access-control-allow-headers', c.req.header('access-control-request-headers') ?? '*')
-      return c.body(null, 204)
-    }
-    return next()
+      c.res = c.body(null, 204)
+    } else await next()
+    c.header('access-control-allow-origin', '*')
+    c.header('access-control-expose-headers', '*')
   })
 
   app.get('/', (c) => c.html(controlsPage()))
