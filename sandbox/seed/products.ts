@@ -293,7 +293,7 @@ export const catalogue: Record<
             unit: '箱',
             promotion: 'TIER_PRICE',
           }),
-          p('原味炼乳 挤压装', '云朵甜', 'full', 'canned-food glass-of-milk', 'cream', '1kg/瓶=24.9/330', {
+          p('原味炼乳 挤压装', '云朵甜', 'full', 'bowl-with-spoon glass-of-milk', 'cream', '1kg/瓶=24.9/330', {
             unit: '瓶',
           }),
           p(
@@ -338,7 +338,7 @@ export const catalogue: Record<
             storage: 'cool',
             months: 18,
           }),
-          p('70.5%黑巧克力币', '可可里', 'draft', 'chocolate-bar leafy-green', 'sage', '1kg/袋=108/160', {
+          p('70.5%黑巧克力币', '可可里', 'draft', 'chocolate-bar herb', 'sage', '1kg/袋=108/160', {
             unit: '袋',
             storage: 'cool',
             months: 18,
@@ -434,7 +434,7 @@ export const catalogue: Record<
       },
       籽仁碎粒: {
         籽仁: [
-          p('去壳南瓜籽仁', '谷野', 'full', 'jack-o-lantern herb', 'sage', '500g/袋=22.8/300', { unit: '袋' }),
+          p('去壳葵花籽仁', '谷野', 'full', 'sunflower bowl-with-spoon', 'sage', '500g/袋=22.8/300', { unit: '袋' }),
           p('熟黑芝麻 磨粉装饰两用', '谷野', 'bare', 'rice-ball spoon', 'cocoa', '1kg/袋=27/180', {
             label: 'off',
             unit: '袋',
@@ -579,7 +579,7 @@ export const services: Record<string, { icon: string; tone: Tone; items: Product
         unit: '次',
       }),
       p(
-        '抖音团购代运营 月度',
+        '短视频团购代运营 月度',
         '禾力服务',
         'service',
         'video-camera shopping-bags',
