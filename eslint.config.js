@@ -56,6 +56,19 @@ export default ts.config(
       'no-restricted-imports': ['error', { patterns: [{ group: ['@capacitor/*'], message: 'Use src/host/.' }] }],
     },
   },
+  // The build translates syntax, not methods: phones with an old web view lack these.
+  {
+    files: ['src/**/*.{ts,vue}'],
+    ignores: ['**/*.test.ts', 'src/host/testing.ts'],
+    rules: {
+      'no-restricted-properties': [
+        'error',
+        ...['at', 'findLast', 'findLastIndex', 'toSorted', 'toReversed', 'toSpliced', 'hasOwn', 'groupBy'].map(
+          (property) => ({ property, message: 'Missing in Chrome 87 and Safari 14, which this app still serves.' }),
+        ),
+      ],
+    },
+  },
   ...['host', 'utils', 'api', 'stores', 'hooks', 'components'].map((layer) => ({
     files: [`src/${layer}/**/*.{ts,vue}`],
     ignores: ['**/*.test.ts'],
