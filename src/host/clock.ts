@@ -21,7 +21,7 @@ export function nextTurn(fn: () => void): void {
   setTimeout(fn, 0)
 }
 
-const dateForm = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?/
+const dateForm = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{1,2})(?::(\d{1,2})(?:\.\d+)?)?)?$/
 
 /** "YYYY-MM-DD[ HH:mm[:ss]]" in local time; engines read such texts as local or universal time as they like. */
 export function parseDate(text: string): Date | undefined {

@@ -1,6 +1,8 @@
+import { after } from './clock'
 import { hostError, reasonOf } from './error'
 import { addBlob, fileName, findFile, type LocalPath } from './localFiles'
 import { seam } from './seam'
+import { decodeText } from './stack/address'
 
 export interface HttpRequest {
   url: string
@@ -27,7 +29,7 @@ function withQuery(url: string, data: unknown): string {
       if (item !== null && item !== undefined) query.append(name, String(item))
     }
   }
-  const text = query.toString()
+  const text = query.toString().replaceAll('+', '%20') // not every server reads "+" as a space
   return text ? url + (url.includes('?') ? '&' : '?') + text : url
 }
 
@@ -39,39 +41,48 @@ const parsed = (text: string): unknown => {
   }
 }
 
-/** Fetches and reads within the time-out. */
-async function fetchWithin<T>(
-  url: string,
-  init: RequestInit,
-  timeout: number,
-  read: (r: Response) => Promise<T>,
-): Promise<T> {
+/** The timer rejects by itself: what a phone has begun to send cannot be aborted. */
+async function within<T>(ms: number, run: (signal: AbortSignal) => Promise<T>): Promise<T> {
   const abort = new AbortController()
-  let late = false
-  const timer = setTimeout(() => {
-    late = true
-    abort.abort()
-  }, timeout)
+  let stopTimer = () => {}
+  const late = new Promise<never>((_, reject) => {
+    stopTimer = after(ms, () => {
+      reject(new Error('timeout'))
+      abort.abort()
+    })
+  })
   try {
-    return await read(await fetch(url, { credentials: 'omit', ...init, signal: abort.signal }))
-  } catch (failure) {
-    throw late ? hostError('request:fail timeout') : hostError(`request:fail ${reasonOf(failure)}`)
+    return await Promise.race([run(abort.signal), late])
   } finally {
-    clearTimeout(timer)
+    stopTimer()
   }
 }
 
 /** Any answer resolves, whatever its status; only a missing one rejects. */
 export const request = seam('http.request', async (o: HttpRequest): Promise<HttpAnswer> => {
-  const method = o.method ?? 'GET'
-  const url = method === 'GET' ? withQuery(o.url, o.data) : o.url
-  const body =
-    method === 'GET' || o.data === undefined ? undefined : typeof o.data === 'string' ? o.data : JSON.stringify(o.data)
-  return fetchWithin(url, { method, headers: o.header, body }, o.timeout ?? TIMEOUT, async (response) => ({
-    statusCode: response.status,
-    data: parsed(await response.text()),
-    header: Object.fromEntries(response.headers),
-  }))
+  const { method = 'GET', data } = o
+  const sendsBody = method !== 'GET' && data != null
+  const isRecord = sendsBody && typeof data !== 'string'
+  try {
+    const headers = new Headers(o.header)
+    if (isRecord && !headers.has('content-type')) headers.set('content-type', 'application/json')
+    return await within(o.timeout ?? TIMEOUT, async (signal) => {
+      const response = await fetch(method === 'GET' ? withQuery(o.url, data) : o.url, {
+        method,
+        headers,
+        body: sendsBody ? (isRecord ? JSON.stringify(data) : String(data)) : undefined,
+        credentials: 'omit',
+        signal,
+      })
+      return {
+        statusCode: response.status,
+        data: parsed(await response.text()),
+        header: Object.fromEntries(response.headers),
+      }
+    })
+  } catch (failure) {
+    throw hostError(`request:fail ${reasonOf(failure)}`)
+  }
 })
 
 export interface UploadRequest {
@@ -81,30 +92,6 @@ export interface UploadRequest {
   form?: Record<string, string>
   onProgress?(percent: number): void
 }
-
-/** The file goes last: object storage ignores what follows it. A failed network gives no text, callers have their own. */
-export const upload = seam(
-  'http.upload',
-  async (o: UploadRequest): Promise<{ statusCode: number; data: string; header: Record<string, string> }> => {
-    const file = findFile(o.path)
-    if (!file) throw hostError('')
-    const blob = await file.blob().catch(() => Promise.reject(hostError('')))
-    const form = new FormData()
-    for (const [name, value] of Object.entries(o.form ?? {})) form.append(name, value)
-    form.append(o.field, blob, fileName(o.path))
-    return new Promise((resolve, reject) => {
-      const call = new XMLHttpRequest()
-      call.open('POST', o.url)
-      call.timeout = TIMEOUT
-      call.upload.onprogress = (e) => e.lengthComputable && o.onProgress?.(Math.round((e.loaded / e.total) * 100))
-      call.onload = () =>
-        resolve({ statusCode: call.status, data: call.responseText, header: readHeaders(call.getAllResponseHeaders()) })
-      call.onerror = call.onabort = () => reject(hostError(''))
-      call.ontimeout = () => reject(hostError('timeout'))
-      call.send(form)
-    })
-  },
-)
 
 const readHeaders = (text: string): Record<string, string> =>
   Object.fromEntries(
@@ -117,26 +104,45 @@ const readHeaders = (text: string): Record<string, string> =>
       }),
   )
 
+/** Only this kind of request tells its progress. */
+const send = (o: UploadRequest, form: FormData, signal: AbortSignal) =>
+  new Promise<{ statusCode: number; data: string; header: Record<string, string> }>((resolve, reject) => {
+    const call = new XMLHttpRequest()
+    signal.onabort = () => call.abort()
+    call.upload.onprogress = (e) => e.lengthComputable && o.onProgress?.(Math.round((e.loaded / e.total) * 100))
+    call.onload = () =>
+      resolve({ statusCode: call.status, data: call.responseText, header: readHeaders(call.getAllResponseHeaders()) })
+    call.onerror = reject
+    call.open('POST', o.url)
+    call.send(form)
+  })
+
+/** Buyers read the text of a failed transfer. An empty one leaves it to the caller, who knows what was sent. */
+const transferFailed = () => {
+  throw hostError('')
+}
+
+/** The file goes last: object storage ignores what follows it. */
+export const upload = seam(
+  'http.upload',
+  (o: UploadRequest): Promise<{ statusCode: number; data: string; header: Record<string, string> }> =>
+    within(TIMEOUT, async (signal) => {
+      const blob = await findFile(o.path)?.blob()
+      if (!blob) throw new Error('no such file')
+      const form = new FormData()
+      for (const [name, value] of Object.entries(o.form ?? {})) form.append(name, value)
+      form.append(o.field, blob, fileName(o.path))
+      return send(o, form, signal)
+    }).catch(transferFailed),
+)
+
 /** Into a temporary file named after the address's last segment. */
 export const download = seam(
   'http.download',
-  async (o: { url: string }): Promise<{ statusCode: number; path: LocalPath }> => {
-    const name = new URL(o.url, document.baseURI).pathname.split('/').pop() || 'download'
-    try {
-      return await fetchWithin(o.url, {}, TIMEOUT, async (response) => ({
-        statusCode: response.status,
-        path: addBlob(await response.blob(), safeDecode(name)),
-      }))
-    } catch (failure) {
-      throw hostError(reasonOf(failure).includes('timeout') ? 'timeout' : '')
-    }
-  },
+  ({ url }: { url: string }): Promise<{ statusCode: number; path: LocalPath }> =>
+    within(TIMEOUT, async (signal) => {
+      const name = new URL(url, document.baseURI).pathname.split('/').pop() ?? ''
+      const response = await fetch(url, { credentials: 'omit', signal })
+      return { statusCode: response.status, path: addBlob(await response.blob(), decodeText(name)) }
+    }).catch(transferFailed),
 )
-
-const safeDecode = (text: string): string => {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}

@@ -6,10 +6,10 @@ export interface NetworkState {
   networkType: string
 }
 
-/** "wifi", "cellular", "unknown" or "none" (offline). */
+/** "wifi", "cellular", "unknown" or "none" (offline). What cannot be read counts as connected. */
 export const networkType = seam('network.networkType', async (): Promise<{ networkType: string }> => {
-  const { connectionType } = await Network.getStatus()
-  return { networkType: connectionType }
+  const status = await Network.getStatus().catch(() => undefined)
+  return { networkType: status?.connectionType ?? 'unknown' }
 })
 
 export const onNetworkChange = seam('network.onNetworkChange', (fn: (state: NetworkState) => void): (() => void) => {

@@ -1,0 +1,78 @@
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { request } from './http'
+
+let server: Server
+let address = ''
+
+/** "/echo" tells what arrived, "/silent" never answers, "/broken" hangs up. */
+async function answer(call: IncomingMessage): Promise<{ status: number; body: string } | undefined> {
+  const { pathname, search } = new URL(call.url ?? '', address)
+  if (pathname === '/silent') return undefined
+  if (pathname === '/broken') return void call.destroy()
+  if (pathname === '/busy') return { status: 503, body: '稍后再试' }
+  const { 'content-type': type, cookie } = call.headers
+  return { status: 200, body: JSON.stringify({ method: call.method, search, type, cookie, body: await text(call) }) }
+}
+
+beforeAll(async () => {
+  server = createServer(async (call, response) => {
+    const { status, body } = (await answer(call)) ?? {}
+    if (status) response.writeHead(status, { 'X-Trace': 'a1' }).end(body)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+})
+afterAll(() => {
+  server.closeAllConnections()
+  server.close()
+})
+
+test.each([
+  [
+    'the record of a GET becomes its query',
+    { url: '/echo?a=1', data: { subOrderId: '', keyword: '奶 油+&', page: 2, none: null, gone: undefined } },
+    { method: 'GET', search: '?a=1&subOrderId=&keyword=%E5%A5%B6%20%E6%B2%B9%2B%26&page=2', body: '' },
+  ],
+  [
+    'a record is sent as JSON',
+    { url: '/echo', method: 'POST', data: { id: '9', none: null } },
+    { method: 'POST', type: 'application/json', body: '{"id":"9","none":null}' },
+  ],
+  [
+    'a text is sent as it is',
+    { url: '/echo', method: 'PUT', data: '{"a": 1}', header: { 'Content-Type': 'text/x' } },
+    { method: 'PUT', type: 'text/x', body: '{"a": 1}' },
+  ],
+  ['nothing is sent without data', { url: '/echo', method: 'DELETE' }, { method: 'DELETE', search: '', body: '' }],
+] as const)('%s', async (_, call, arrived) => {
+  const { statusCode, data, header } = await request({ ...call, url: address + call.url })
+  expect(statusCode).toBe(200)
+  expect(header['x-trace']).toBe('a1')
+  expect(data).toMatchObject(arrived)
+})
+
+test('any answer resolves; only a missing one rejects', async () => {
+  expect(await request({ url: `${address}/busy` })).toMatchObject({ statusCode: 503, data: '稍后再试' })
+  await expect(request({ url: `${address}/broken` })).rejects.toMatchObject({
+    errMsg: expect.stringMatching(/^request:fail (?!.*timeout)./),
+  })
+})
+
+test('a server that stays silent times out, after 60 s unless the call says otherwise', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const silent = { url: `${address}/silent` }
+  const failures: string[] = []
+  const calls = [request(silent), request({ ...silent, timeout: 3000 })].map((call, i) =>
+    call.catch((failure) => failures.push(`${i} ${failure.errMsg}`)),
+  )
+  vi.advanceTimersByTime(3000)
+  await calls[1]
+  expect(failures).toEqual(['1 request:fail timeout'])
+  vi.advanceTimersByTime(57_000)
+  await calls[0]
+  expect(failures[1]).toBe('0 request:fail timeout')
+  vi.useRealTimers()
+})
