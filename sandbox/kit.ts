@@ -1,5 +1,6 @@
 import type { WebSocket } from 'ws'
 import { Fields } from './fields'
+import type { ChatMessage } from './families/chat'
 import type { Buyer } from './families/login'
 
 export { clock, time, SECOND, MINUTE, HOUR, DAY } from './clock'
@@ -23,6 +24,8 @@ export interface Events {
   'certification.changed': { buyerId: string; certStatus: Buyer['certStatus'] }
   /** a login ended by the buyer, by the platform or by its age */
   'login.revoked': { buyerId: string; token: string }
+  /** a new message, for the other members of its conversation; `groupId` is "" between two users */
+  'chat.message': { message: ChatMessage; groupId: string; to: string[] }
   /** asked before an account is closed: whoever objects adds to the lists */
   'account.closing': { buyerId: string; blockers: string[]; aftersaleDeadlines: number[] }
 }
