@@ -61,11 +61,13 @@ export default ts.config(
     files: ['src/**/*.{ts,vue}'],
     ignores: ['**/*.test.ts', 'src/host/testing.ts'],
     rules: {
-      'no-restricted-properties': [
+      'no-restricted-syntax': [
         'error',
-        ...['at', 'findLast', 'findLastIndex', 'toSorted', 'toReversed', 'toSpliced', 'hasOwn', 'groupBy'].map(
-          (property) => ({ property, message: 'Missing in Chrome 87 and Safari 14, which this app still serves.' }),
-        ),
+        {
+          selector:
+            'CallExpression > MemberExpression.callee[property.name=/^(at|findLast|findLastIndex|toSorted|toReversed|toSpliced|hasOwn|groupBy)$/]',
+          message: 'Missing in Chrome 87 and Safari 14, which this app still serves.',
+        },
       ],
     },
   },
