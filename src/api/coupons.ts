@@ -30,6 +30,9 @@ export interface CouponRecord {
   validDays?: number
   validStart?: string
   validEnd?: string
+  /** the server's own words, shown in place of a text made here */
+  validityDesc?: string
+  couponDisplayDesc?: string
   description?: string
   claimableCount?: number
   claimedCount?: number

@@ -30,6 +30,7 @@ export function useCountdown(target: MaybeRefOrGetter<CountdownTarget>) {
     return days.value > 0 ? `${days.value}天 ${time}` : time
   })
 
+  let isCovered = false
   let stopTimer = () => {}
   function tick(): void {
     remaining.value = Math.max(0, instantOf(toValue(target)) - now())
@@ -38,12 +39,18 @@ export function useCountdown(target: MaybeRefOrGetter<CountdownTarget>) {
   function start(): void {
     stopTimer()
     tick()
-    if (!isFinished.value) stopTimer = every(SECOND, tick)
+    if (!isFinished.value && !isCovered) stopTimer = every(SECOND, tick)
   }
 
   watch(() => toValue(target), start, { immediate: true })
-  onPageShow(start)
-  onPageHide(() => stopTimer())
+  onPageShow(() => {
+    isCovered = false
+    start()
+  })
+  onPageHide(() => {
+    isCovered = true
+    stopTimer()
+  })
   onScopeDispose(() => stopTimer())
 
   return {

@@ -1,3 +1,5 @@
+import { removeStorage, writeStorage } from './storage'
+import { HOME_ADDRESS_FOR_SELECT_KEY } from './storageKeys'
 import { toText } from './values'
 
 interface WithAddressId {
@@ -11,4 +13,10 @@ export function hasValidAddressId(address: WithAddressId | null | undefined): bo
 
 export function pickFirstValidAddress<A extends WithAddressId>(...candidates: (A | null | undefined)[]): A | null {
   return candidates.find(hasValidAddressId) ?? null
+}
+
+/** Tells the address book, opened next to choose from, which address is the current one. */
+export function setHomeAddressSelection(address: WithAddressId | null | undefined): void {
+  if (address) writeStorage(HOME_ADDRESS_FOR_SELECT_KEY, address)
+  else removeStorage(HOME_ADDRESS_FOR_SELECT_KEY)
 }

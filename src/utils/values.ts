@@ -25,6 +25,8 @@ export function toTrimmedText(value: unknown): string {
 /** Ids are compared as texts; servers send them as numbers too. */
 export const toTrimmedId = (value: unknown): string => toText(value).trim()
 
+export const isSameId = (a: unknown, b: unknown): boolean => toText(a) !== '' && toText(a) === toText(b)
+
 /** true or 1, false or 0; anything else says nothing. */
 export function toBooleanFlag(value: unknown): boolean | undefined {
   if (value === true || value === 1) return true
