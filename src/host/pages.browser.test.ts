@@ -29,6 +29,7 @@ const ProbePage = defineComponent(() => {
   host.onPageShow(() => note(`${name} show`))
   host.onPageReady(() => note(`${name} ready`))
   host.onPageHide(() => note(`${name} hide`))
+  host.onPageResize(() => note(`${name} resize`))
   host.onPageUnload(() => {
     note(`${name} unload`)
     channel?.emit('closed', name)
@@ -185,10 +186,32 @@ describe('navigation', () => {
     vi.useRealTimers()
   })
 
-  it('shows no query of a page whose query is secret', async () => {
+  it('shows no query of a page whose query is secret, and never opens it again from the address', async () => {
     await host.push({ url: '/pages/chat?n=chat&token=secret', duration: 0 })
     expect(address()).toBe('/pages/chat')
     expect(host.pages()[1]?.query.token).toBe('secret')
+    await host.back({ duration: 0 })
+    history.forward()
+    await next('replace')
+    expect(host.pages().map(({ fullPath }) => fullPath)).toEqual(['pages/home'])
+  })
+
+  it('finds the way back past the links that were followed in a frame', async () => {
+    await host.push({ url: '/pages/list?n=a', duration: 0 })
+    const frame = document.createElement('iframe')
+    frame.src = URL.createObjectURL(new Blob(['<p>linked</p>'], { type: 'text/html' }))
+    document.querySelector('#app')?.append(frame)
+    await new Promise((resolve) => frame.addEventListener('load', resolve))
+    const entries = history.length
+    for (const link of ['one', 'two']) {
+      const followed = new Promise((resolve) => frame.contentWindow?.addEventListener('hashchange', resolve))
+      if (frame.contentWindow) frame.contentWindow.location.hash = link
+      await followed
+    }
+    expect(history.length).toBeGreaterThan(entries)
+    await host.back({ duration: 0 })
+    expect([stackNow(), address()]).toEqual([['home'], '/pages/home?n=home'])
+    frame.remove()
   })
 
   it('keeps scroll position and typed text of a covered page', async () => {
@@ -205,6 +228,14 @@ describe('navigation', () => {
 
 describe('the system', () => {
   beforeEach(startOver)
+
+  it('tells a covered page of a new window size when it shows again', async () => {
+    await host.push({ url: '/pages/list?n=a', duration: 0 })
+    seen()
+    window.dispatchEvent(new Event('resize'))
+    await host.back({ duration: 0 })
+    expect(seen()).toEqual(['a resize', 'a unload', 'home show', 'home resize'])
+  })
 
   it('hides the page before the app and shows it after what the app put off', async () => {
     emitApp('hide')
