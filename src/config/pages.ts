@@ -17,3 +17,12 @@ export const routes: RouteRecord[] = routeTable.map(([path, title, options]) => 
         systemBar: true,
       }
 })
+
+// Every shared component in each of its states, for looking at them: http://127.0.0.1:4000/dev/gallery
+if (import.meta.env.DEV) {
+  routes.push({
+    path: 'dev/gallery',
+    title: '组件',
+    component: () => import('../dev/gallery.vue').then((page) => page.default),
+  })
+}

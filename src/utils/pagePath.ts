@@ -32,6 +32,7 @@ export const PUBLIC_PAGES: readonly string[] = [
   '/pages/supplier/products',
   '/pages/supplier/category',
   '/pages/supplier/category-products',
+  ...(import.meta.env.DEV ? ['/dev/gallery'] : []),
 ]
 
 /** "/pages/area/name" of an address with or without query and leading "/". */
