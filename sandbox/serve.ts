@@ -33,7 +33,7 @@ async function serveSources({ sandboxPort, port }: { sandboxPort: number; port: 
   })
   await server.listen()
   await sandbox(server)
-  return { url: server.resolvedUrls?.local[0] ?? '', close: () => server.close() }
+  return server.resolvedUrls?.local[0] ?? ''
 }
 
 /** The port, or the next one that nothing listens on. */
@@ -51,8 +51,7 @@ export async function serveAll(o: { port: number; sandboxPort: number; sources: 
   const sandboxPort = await freePort(o.sandboxPort)
   const port = await freePort(o.port)
   const controls = `http://${host}:${sandboxPort}/`
-  if (o.sources) return { controls, ...(await serveSources({ sandboxPort, port })) }
+  if (o.sources) return { controls, url: await serveSources({ sandboxPort, port }) }
   const sandbox = await startSandbox({ port: sandboxPort, latency: true })
-  const { url, close } = await serveApp({ sandbox, port })
-  return { controls, url, close: () => Promise.all([close(), sandbox.close()]) }
+  return { controls, url: (await serveApp({ sandbox, port })).url }
 }

@@ -162,16 +162,16 @@ export async function startSandbox({ port = 0, latency = false } = {}): Promise<
       server.once('error', failed)
       server.listen(port, '127.0.0.1', listening)
     })
+    setOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+    failures.clear()
+    seedAll()
   } catch (error) {
     running = false
+    server.close()
     throw error
   }
-  const address = server.address() as AddressInfo
-  setOrigin(`http://127.0.0.1:${address.port}`)
-  failures.clear()
-  seedAll()
   return {
-    port: address.port,
+    port: (server.address() as AddressInfo).port,
     control,
     async close() {
       running = false

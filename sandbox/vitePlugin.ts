@@ -3,7 +3,7 @@ import { request, type IncomingMessage, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Connect, Plugin, ViteDevServer } from 'vite'
-import type { startSandbox as StartSandbox } from './server'
+import type { Sandbox, startSandbox as StartSandbox } from './server'
 
 const folder = fileURLToPath(new URL('.', import.meta.url))
 const browserFile = (name: string) => readFileSync(`${folder}browser/${name}`, 'utf8')
@@ -88,33 +88,39 @@ export function sandboxPlugin(find: (server?: ViteDevServer) => Promise<{ port: 
  * code starts it anew, with the seed data.
  */
 export function ownSandbox(o: Parameters<typeof StartSandbox>[0] = {}) {
-  let running: ReturnType<typeof StartSandbox> | undefined
+  let running: Promise<Sandbox> | undefined
 
-  async function start(server: ViteDevServer): ReturnType<typeof StartSandbox> {
-    const { startSandbox } = (await server.ssrLoadModule(`${folder}server.ts`)) as { startSandbox: typeof StartSandbox }
-    return startSandbox(o)
+  const load = (server: ViteDevServer) =>
+    server.ssrLoadModule(`${folder}server.ts`) as Promise<{ startSandbox: typeof StartSandbox }>
+
+  async function startAnew(server: ViteDevServer, before?: Promise<Sandbox>): Promise<Sandbox> {
+    const old = await before?.catch(() => undefined)
+    server.moduleGraph.invalidateAll()
+    let code: Awaited<ReturnType<typeof load>>
+    try {
+      code = await load(server)
+    } catch (error) {
+      if (!old) throw error
+      console.error('[sandbox] stays as it was:', error)
+      return old
+    }
+    await old?.close()
+    return code.startSandbox(o)
   }
-  return (server?: ViteDevServer) => {
+
+  return (server?: ViteDevServer): Promise<Sandbox> => {
     if (running) return running
     if (!server) throw new Error('Only a development server has a sandbox of its own.')
-    const first = (running = start(server))
-    server.httpServer?.once('close', () => void running?.then((sandbox) => sandbox.close()))
-    server.watcher.add(folder).on('change', (file) => {
+    let soon: NodeJS.Timeout
+    server.watcher.add(folder).on('all', (_, file) => {
       if (!file.startsWith(folder) || file.endsWith('.test.ts')) return
-      const before = running ?? first
-      running = (async () => {
-        server.moduleGraph.invalidateAll()
-        const old = await before
-        try {
-          await server.ssrLoadModule(`${folder}server.ts`)
-        } catch (error) {
-          console.error('[sandbox] keeps running as it was:', error)
-          return old
-        }
-        await old.close()
-        return start(server)
-      })()
+      clearTimeout(soon)
+      soon = setTimeout(() => {
+        running = startAnew(server, running)
+        running.catch((error: unknown) => console.error('[sandbox] waits for its next change:', error))
+      }, 100)
     })
-    return first
+    server.httpServer?.once('close', () => void running?.then((sandbox) => sandbox.close()).catch(() => {}))
+    return (running = startAnew(server))
   }
 }

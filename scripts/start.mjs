@@ -22,9 +22,7 @@ try {
 
   Ctrl-C ends both.
 `)
-  for (const signal of ['SIGINT', 'SIGTERM']) {
-    process.once(signal, () => served.close().finally(() => process.exit(0)))
-  }
+  for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(0)) // all is in memory
 } catch (error) {
   if (error?.code === 'ERR_MODULE_NOT_FOUND' || error?.code === 'MODULE_NOT_FOUND') {
     console.error(`A package is missing: delete node_modules and start again.\n${error.message}`)
