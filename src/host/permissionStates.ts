@@ -1,6 +1,6 @@
 import { Capacitor } from '@capacitor/core'
 
-export type PermissionKind = 'locationAuthorized' | 'cameraAuthorized' | 'albumAuthorized'
+type PermissionKind = 'locationAuthorized' | 'cameraAuthorized' | 'albumAuthorized'
 export type PermissionStates = Record<PermissionKind, 'authorized' | 'denied' | 'not determined'>
 
 const onPhone = Capacitor.isNativePlatform()
