@@ -129,7 +129,7 @@ export function takeStock(skuId: string, quantity: number): void {
 }
 
 function deliveryHint(spu: Spu, region?: Region): string {
-  if (spu.categoryId && isBelow(spu.categoryId, SERVICES)) return '下单后1小时内联系'
+  if (inCategory(spu, SERVICES)) return '下单后1小时内联系'
   if (!region) return '48小时内发货'
   if (!sendsTo(spu, region)) return '该地区暂不支持配送'
   const from = shop(spu.shopId)
@@ -303,7 +303,9 @@ export default defineFamily({
         ),
       ),
     '○ GET apis/product/buyer/listing/categories': () =>
-      tree<object>('', ({ id, name, icon }, children) => ({ id, name, icon, children })).slice(0, -1),
+      tree<{ id: string }>('', ({ id, name, icon }, children) => ({ id, name, icon, children })).filter(
+        ({ id }) => id !== SERVICES,
+      ),
     '○ GET apis/product/buyer/listing/categories/:id': (c) =>
       listing(
         c,
