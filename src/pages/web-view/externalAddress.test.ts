@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { toExternalAddress } from './externalAddress'
+
+test.each([
+  [' https://www.example.com/a?b=%2F ', 'https://www.example.com/a?b=%2F'],
+  ['https%3A%2F%2Fwww.example.com%2Fa', 'https://www.example.com/a'],
+  ['http://www.example.com', ''],
+  ['https://www.example.com/a b', ''],
+  ['https%3A%2F%2F%E0%A4%A', ''],
+  ['javascript:alert(1)//https://a', ''],
+  [undefined, ''],
+])('%s', (text, address) => expect(toExternalAddress(text)).toBe(address))
