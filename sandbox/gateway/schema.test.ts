@@ -37,7 +37,7 @@ it.each(Object.entries(tables))('client and gateway write and read %s alike', (n
   const type = schema.lookupType(name)
   const record = fill(type)
   const bytes = Uint8Array.from(type.encode(type.fromObject(record)).finish())
-  expect(toHex(table.encode(record as never).finish())).toBe(toHex(bytes))
+  expect(toHex(table.toBytes(record as never))).toBe(toHex(bytes))
   expect(table.decode(bytes)).toEqual(record)
 })
 

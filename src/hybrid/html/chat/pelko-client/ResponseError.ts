@@ -14,12 +14,14 @@ export class ResponseError extends Error {
   readonly requestId?: string
   readonly code?: number
   readonly reason?: string
+  override readonly cause?: unknown
 
   private constructor({ requestId, code, reason, cause }: ResponseErrorFields) {
-    super([requestId, code, reason, cause].map(String).join(':'), { cause })
+    super([requestId, code, reason, cause].map(String).join(':'))
     this.requestId = requestId
     this.code = code
     this.reason = reason
+    this.cause = cause
   }
 
   override toString(): string {

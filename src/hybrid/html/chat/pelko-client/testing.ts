@@ -41,7 +41,7 @@ export class GatewaySocket implements HostSocket {
   }
 
   push(notification: Answer): void {
-    this.onmessage(PelkoNotification.encode({ timestamp: '1000', ...notification }).finish())
+    this.onmessage(PelkoNotification.toBytes({ timestamp: '1000', ...notification }))
   }
 
   /** Answers the one request that waits. */

@@ -16,7 +16,7 @@ function example<Value, Input>(title: string, type: MessageType<Value, Input>, r
     title,
     hex: hex.replaceAll(' ', '').toLowerCase(),
     record,
-    encode: () => type.encode(record).finish(),
+    encode: () => type.toBytes(record),
     decode: () => type.decode(bytesOf(hex)),
   }
 }

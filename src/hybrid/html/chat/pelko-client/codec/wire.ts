@@ -40,17 +40,20 @@ type Encodable<F extends Fields> = { [K in Exclude<keyof F, Omissible<F>>]: Inpu
 }
 
 export interface MessageType<Value, Input> extends ValueType<Value, Input> {
-  fields: Fields
   /** Plain fields at their zero, optional ones without value, lists and maps empty. */
   create(): Value
   /** Appends to `writer` when there is one; its `finish()` gives the bytes. */
   encode(record: Input, writer?: BinaryWriter): BinaryWriter
+  toBytes(record: Input): Uint8Array
   /** Reads `length` bytes, or to the end. */
   decode(source: Uint8Array | BinaryReader, length?: number): Value
 }
 
 export type RecordOf<M> = M extends MessageType<infer Value, infer _Input> ? Value : never
 export type RecordInput<M> = M extends MessageType<infer _Value, infer Input> ? Input : never
+
+/** Writes all whole messages: to give each a buffer of its own takes longer than to write it. */
+let sharedWriter = new BinaryWriter()
 
 const tagOf = (no: number, wireType: WireType) => ((no << 3) | wireType) >>> 0
 
@@ -247,6 +250,15 @@ export function message<F extends Fields>(fields: F): MessageType<Decoded<F>, En
     return writer
   }
 
+  function toBytes(record: Encodable<F>) {
+    try {
+      return encode(record, sharedWriter).finish()
+    } catch (failure) {
+      sharedWriter = new BinaryWriter() // without the half message
+      throw failure
+    }
+  }
+
   function decode(source: Uint8Array | BinaryReader, length?: number) {
     const reader = source instanceof BinaryReader ? source : new BinaryReader(source)
     const end = length === undefined ? reader.len : reader.pos + length
@@ -262,12 +274,12 @@ export function message<F extends Fields>(fields: F): MessageType<Decoded<F>, En
   }
 
   return {
-    fields,
     wireType: WireType.LengthDelimited,
     read: (reader) => decode(reader, reader.uint32()),
     write: (writer, record) => encode(record, writer.fork()).join(),
     create: () => create() as Decoded<F>,
     encode,
+    toBytes,
     decode,
   }
 }

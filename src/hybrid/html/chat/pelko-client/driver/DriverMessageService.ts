@@ -50,7 +50,7 @@ export class DriverMessageService extends BaseService {
     }
 
     const requestId = this.drawRequestId()
-    await websocket.send(PelkoRequest.encode({ ...request, requestId }).finish())
+    await websocket.send(PelkoRequest.toBytes({ ...request, requestId }))
     this.stateStore.lastRequestDate = time
     return new Promise((resolve, reject) => {
       const cancelTimeout = after(this.requestTimeout, () => {

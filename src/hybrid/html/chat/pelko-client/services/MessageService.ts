@@ -192,23 +192,23 @@ export class MessageService {
   }): Uint8Array {
     const { latitude, longitude, details } = options
     throwIfAnyFalsy(latitude, longitude)
-    return UserLocation.encode({ latitude, longitude, details }).finish()
+    return UserLocation.toBytes({ latitude, longitude, details })
   }
 
   static generateAudioRecordByDescription({ url, duration, format, size }: MediaDescription): Uint8Array {
     throwIfAnyFalsy(url)
-    return AudioFile.encode({ description: { url, duration, format, size } }).finish()
+    return AudioFile.toBytes({ description: { url, duration, format, size } })
   }
   static generateAudioRecordByData({ data }: { data: FileData }): Uint8Array {
-    return AudioFile.encode({ data: toBytes(data) }).finish()
+    return AudioFile.toBytes({ data: toBytes(data) })
   }
 
   static generateVideoRecordByDescription({ url, duration, format, size }: MediaDescription): Uint8Array {
     throwIfAnyFalsy(url)
-    return VideoFile.encode({ description: { url, duration, format, size } }).finish()
+    return VideoFile.toBytes({ description: { url, duration, format, size } })
   }
   static generateVideoRecordByData({ data }: { data: FileData }): Uint8Array {
-    return VideoFile.encode({ data: toBytes(data) }).finish()
+    return VideoFile.toBytes({ data: toBytes(data) })
   }
 
   static generateImageRecordByDescription(options: {
@@ -219,19 +219,19 @@ export class MessageService {
   }): Uint8Array {
     const { url, fileSize, imageSize, original } = options
     throwIfAnyFalsy(url)
-    return ImageFile.encode({ description: { url, fileSize, imageSize, original } }).finish()
+    return ImageFile.toBytes({ description: { url, fileSize, imageSize, original } })
   }
   static generateImageRecordByData({ data }: { data: FileData }): Uint8Array {
-    return ImageFile.encode({ data: toBytes(data) }).finish()
+    return ImageFile.toBytes({ data: toBytes(data) })
   }
 
   static generateFileRecordByDescription({ url, format, size }: Omit<MediaDescription, 'duration'>): Uint8Array {
     throwIfAnyFalsy(url)
-    return File.encode({ description: { url, format, size } }).finish()
+    return File.toBytes({ description: { url, format, size } })
   }
   /** Its name ends in "Date", unlike those of its sisters: callers know it so. */
   static generateFileRecordByDate({ data }: { data: FileData }): Uint8Array {
-    return File.encode({ data: toBytes(data) }).finish()
+    return File.toBytes({ data: toBytes(data) })
   }
 }
 

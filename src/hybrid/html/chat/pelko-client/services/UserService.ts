@@ -127,7 +127,7 @@ export class UserService {
     const userStatus = UserService._parseUserStatus(onlineStatus)
     if (userStatus === undefined) return ResponseError.notFalsyPromise('onlineStatus')
     const answer = await this.client.driver.send({ updateUserOnlineStatusRequest: { userStatus } })
-    this.info.onlineStatus = userStatus
+    if (this.isLoggedIn) this.info.onlineStatus = userStatus // the session may have ended meanwhile
     return Response.fromNotification(answer)
   }
 
@@ -153,8 +153,8 @@ export class UserService {
 
   static _parseUserStatus(value: string | number | undefined): UserStatus | undefined {
     const status = typeof value === 'string' ? UserStatus[value as keyof typeof UserStatus] : value
-    if (typeof value === 'string' && !(status !== undefined && status >= 0))
-      return ResponseError.notFalsy('onlineStatus')
+    const isName = status !== undefined && status >= 0
+    if (typeof value === 'string' && !isName) return ResponseError.notFalsy('onlineStatus')
     if (status === UserStatus.OFFLINE) return ResponseError.illegalParam('onlineStatus cannot be OFFLINE')
     return status
   }
