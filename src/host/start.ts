@@ -67,7 +67,7 @@ export function createHostApp(root: Component, { routes, config }: { routes: Rou
     const frame = typeof container === 'string' ? document.querySelector(container) : container
     if (!(frame instanceof Element)) throw new Error(`No element to mount the app in: ${String(container)}`)
     setRoutes(routes, config.entryPage)
-    setPlace(frame, app._context)
+    setPlace({ container: frame, context: app._context, background: config.background })
     const { route, query } = openFirstPage()
     const instance = mount(frame)
     listenToSystem(frame)

@@ -1,14 +1,24 @@
 import { Capacitor } from '@capacitor/core'
-import { reportVisible } from './appLife'
+import { reportVisible, showApp } from './appLife'
 import { setPageCover } from './layers'
+import { readAddress } from './stack/address'
 import { onBrowserMove } from './stack/history'
 import { resizePages, setCovered } from './stack/stack'
 import { systemInfo } from './system'
 import { followBrowser, pressBack } from './stack/systemBack'
 
+/** A link that opened the app or brought it back: the promoter's code stands in its query. */
+function reportLink({ url }: { url: string }): void {
+  const { route, query } = readAddress(url.replace(/^[^:]+:\/\/[^/?]*/, ''))
+  showApp({ path: route, query })
+}
+
 async function listenToPhone(): Promise<void> {
   const { App } = await import('@capacitor/app')
   await App.addListener('backButton', () => void pressBack(() => App.exitApp()))
+  await App.addListener('appUrlOpen', reportLink)
+  const link = await App.getLaunchUrl()
+  if (link) reportLink(link)
   if (Capacitor.getPlatform() === 'ios') {
     // the app's state also changes there for a look at the notifications
     await App.addListener('pause', () => reportVisible(false))
@@ -18,16 +28,21 @@ async function listenToPhone(): Promise<void> {
   }
 }
 
-function measureKeyboard(): void {
-  const height = window.innerHeight - (window.visualViewport?.height ?? window.innerHeight)
-  document.documentElement.style.setProperty('--keyboard-height', `${Math.max(0, height)}px`)
+/** Pages that ask for it end above the keyboard, and keep the field in sight that is being filled. */
+function makeRoomForKeyboard(): void {
+  const view = window.visualViewport
+  if (!view) return
+  const height = Math.max(0, window.innerHeight - view.height * view.scale) // zooming in is no keyboard
+  document.documentElement.style.setProperty('--keyboard-height', `${height}px`)
+  const field = document.activeElement
+  if (field?.closest('.host-page--above-keyboard')) field.scrollIntoView({ block: 'nearest' })
 }
 
 /** Passes on what phone or browser report of the app: moved away, returned, back pressed. */
 export function listenToSystem(frame: Element): void {
   setPageCover(setCovered)
   window.addEventListener('resize', resizePages)
-  window.visualViewport?.addEventListener('resize', measureKeyboard)
+  window.visualViewport?.addEventListener('resize', makeRoomForKeyboard)
   if (systemInfo().osName === 'ios') void import('./stack/edgeSwipe').then(({ drawEdgeSwipe }) => drawEdgeSwipe(frame))
   if (Capacitor.isNativePlatform()) return void listenToPhone()
   document.addEventListener('visibilitychange', () => reportVisible(!document.hidden))

@@ -21,6 +21,8 @@ const LongPage = defineComponent(() => {
     h('div', host.pages().length > 1 ? { onTouchend } : {}, [h('div', { style: `height: ${rows.value * 100}px` })])
 })
 
+const FormPage = () => h('div', { style: 'padding-top: 700px' }, [h('input', { style: 'height: 40px' })])
+
 const area = () => {
   const found = [...document.querySelectorAll('.host-page:not(.host-page--leaving) > .host-page__area')].pop()
   if (!found) throw new Error('no page')
@@ -52,6 +54,7 @@ beforeAll(async () => {
   const routes = [
     { path: 'pages/home', title: '', component, pullDown: true },
     { path: 'pages/list', title: '', component },
+    { path: 'pages/form', title: '', component: async () => FormPage, keyboardResize: true },
   ]
   const timeouts = { request: 0, socket: 0, upload: 0, download: 0 }
   const config = { name: '', description: '', entryPage: 'pages/home', background: '', timeouts }
@@ -106,4 +109,20 @@ it('closes one page by a swipe from the edge, unless the page uses the press its
   drag([5, 300], [60, 300], [300, 300])
   await open() // waits for whatever the swipe has begun
   expect([seen(), host.pages().length]).toEqual([['system back'], 4])
+})
+
+it('ends a page above the keyboard and keeps the focused field in sight', async () => {
+  const view = window.visualViewport
+  if (!view) throw new Error('no visual viewport')
+  await host.push({ url: '/pages/form', duration: 0 })
+  const field = area().querySelector('input')
+  field?.focus()
+  const keyboard = vi.spyOn(view, 'height', 'get').mockReturnValue(window.innerHeight - 300)
+  view.dispatchEvent(new Event('resize'))
+  expect(area().clientHeight).toBe(window.innerHeight - 300)
+  expect(field?.getBoundingClientRect().bottom).toBeLessThanOrEqual(window.innerHeight - 300)
+
+  keyboard.mockRestore()
+  view.dispatchEvent(new Event('resize'))
+  expect(area().clientHeight).toBe(window.innerHeight)
 })

@@ -58,13 +58,11 @@ export interface BrowserMove {
 }
 
 /** Tells of moves that the buyer made with the browser's own buttons. */
-export function onBrowserMove(fn: (move: BrowserMove) => void): () => void {
-  const answer = () => {
+export function onBrowserMove(fn: (move: BrowserMove) => void): void {
+  window.addEventListener('popstate', () => {
     const key = currentKey()
     const expected = topPage()?.entryKey
     if (travelling || (key && key === expected)) return
     fn({ key, forward: position(key) > position(expected) })
-  }
-  if (inBrowser) window.addEventListener('popstate', answer)
-  return () => window.removeEventListener('popstate', answer)
+  })
 }

@@ -7,12 +7,14 @@ export interface Interceptor {
   success?(): void
 }
 
-const installed: { kind: NavigationKind; interceptor: Interceptor }[] = []
+let installed: { kind: NavigationKind; interceptor: Interceptor }[] = []
 
 export function addInterceptor(kind: NavigationKind, interceptor: Interceptor): () => void {
   const entry = { kind, interceptor }
   installed.push(entry)
-  return () => void installed.splice(installed.indexOf(entry), installed.includes(entry) ? 1 : 0)
+  return () => {
+    installed = installed.filter((other) => other !== entry)
+  }
 }
 
 /** Asks all in order of installation. Undefined: one cancelled; else what to call after success. */

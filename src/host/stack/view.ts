@@ -20,11 +20,16 @@ export async function loadContent(record: RouteRecord): Promise<PageContent> {
   return { page, bar }
 }
 
-let place: { container: Element; context: AppContext } | undefined
+/** Where the pages stand, the app whose plugins they use, and what they stand on. */
+interface Place {
+  container: Element
+  context: AppContext
+  background: string
+}
+let place: Place | undefined
 
-/** Where the pages stand, and the app whose plugins they use. */
-export function setPlace(container: Element, context: AppContext): void {
-  place = { container, context }
+export function setPlace(given: Place): void {
+  place = given
 }
 
 /** Covered pages take no room in the engine's layout, but keep their state. */
@@ -73,12 +78,12 @@ export function mountPage(page: Page, content: PageContent, duration: number): v
 }
 
 function drawPage(page: Page, content: PageContent, hooks?: object): VNode {
-  const { background, keyboardResize, pageScroll } = page.record
+  const { background = place?.background, keyboardResize, pageScroll } = page.record
   return h('div', { class: ['host-page', { 'host-page--above-keyboard': keyboardResize }], style: { background } }, [
     content.bar && h(content.bar, { title: page.title.value }),
     h('div', { class: ['host-page__area', { 'host-page__area--still': pageScroll === false }] }, [
       h(content.page, hooks),
-      h(FirstEvents, { page }),
+      h(FirstEvents),
     ]),
   ])
 }
