@@ -253,7 +253,8 @@ function listing(c: Fields & { buyer: { id: string } | null }, list: readonly Sp
   const rows = sorted(list, c.text('sortBy')).slice(from, from + size)
   return { list: rows.map((one) => summarize(one, c.buyer?.id)), total: list.length }
 }
-const goods = () => onSale().filter((one) => !inCategory(one, SERVICES))
+/** What is on sale, without the services. */
+export const goods = () => onSale().filter((one) => !inCategory(one, SERVICES))
 
 /** The tree below a category, in the names that each of the two product families uses. */
 const tree = <T>(parentId: string, node: (one: Category, children: T[]) => T): T[] =>
