@@ -1,7 +1,7 @@
 interface Failure {
   /** the beginning of a call: "POST apis/order", "GET https://cdn.sandbox.test/" */
   match: string
-  /** drop, hang, slow, refuse or an HTTP status */
+  /** drop, lost (after the server acted), hang, slow, refuse or an HTTP status */
   as: string
   times: number
   text: string
@@ -13,7 +13,7 @@ const planned: Failure[] = []
 
 export const failures = {
   add(failure: Failure): void {
-    if (!/^(drop|hang|slow|refuse|[45]\d\d)$/.test(failure.as))
+    if (!/^(drop|lost|hang|slow|refuse|[45]\d\d)$/.test(failure.as))
       throw new Error(`sandbox: can't fail as "${failure.as}"`)
     planned.push(failure)
   },

@@ -21,6 +21,8 @@ export interface Events {
   /** `userCouponId`: set when no part of the order is left, so the coupon goes back */
   'order.cancelled': { buyerId: string; orderId: string; subOrderId: string; lines: Line[]; userCouponId?: string }
   'aftersale.refunded': { buyerId: string; aftersaleId: string; subOrderId: string; amount: number }
+  /** after how many seconds the merchants do by themselves what is open; 0: never */
+  'merchant.auto': { seconds: number }
   'certification.changed': { buyerId: string; certStatus: Buyer['certStatus'] }
   /** a login ended by the buyer, by the platform or by its age */
   'login.revoked': { buyerId: string; token: string }

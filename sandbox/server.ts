@@ -113,7 +113,8 @@ function createApp(latency: boolean) {
     const status = Number(failure.as)
     if (status) return refusal(failure.text, failure.as, status)
     const { socket } = c.env.incoming
-    if (failure.as === 'drop') socket.destroy()
+    if (failure.as === 'lost') await next() // the server acts, and nobody hears of it
+    if (failure.as === 'drop' || failure.as === 'lost') socket.destroy()
     else await new Promise((gone) => socket.once('close', gone))
     return c.body(null)
   })

@@ -1,5 +1,4 @@
-import { db, defineFamily, newId, Refusal, type Fields } from '../kit'
-import { named } from '../kit'
+import { db, defineFamily, name, named, newId, Refusal, type Fields } from '../kit'
 
 export interface Address {
   addressId: string
@@ -89,19 +88,36 @@ export default defineFamily({
         [
           {
             ...home,
-            ...{ addressId: newId(), province: '浙江省', city: '杭州市', district: '西湖区', isDefault: 1 as const },
+            ...{
+              addressId: name('address.home', newId()),
+              province: '浙江省',
+              city: '杭州市',
+              district: '西湖区',
+              isDefault: 1 as const,
+            },
             ...{ detailAddress: '文三路478号华星时代广场', houseNumber: '1层 小禾烘焙', label: '店铺' },
             ...{ lng: 120.12779, lat: 30.27651 },
           },
           {
             ...{ receiverName: '林可', receiverPhone: '13900139006' },
-            ...{ addressId: newId(), province: '上海市', city: '上海市', district: '静安区', isDefault: 0 as const },
+            ...{
+              addressId: name('address.shanghai', newId()),
+              province: '上海市',
+              city: '上海市',
+              district: '静安区',
+              isDefault: 0 as const,
+            },
             ...{ detailAddress: '愚园路546号', houseNumber: '2号楼101', label: '分店' },
             ...{ lng: 121.43712, lat: 31.22294 },
           },
           {
             ...{ receiverName: '阿依努尔', receiverPhone: '13700137021' },
-            ...{ addressId: newId(), province: '新疆维吾尔自治区', city: '乌鲁木齐市', district: '天山区' },
+            ...{
+              addressId: name('address.urumqi', newId()),
+              province: '新疆维吾尔自治区',
+              city: '乌鲁木齐市',
+              district: '天山区',
+            },
             ...{
               detailAddress: '解放南路国际大巴扎',
               houseNumber: '南门3号铺',

@@ -228,6 +228,8 @@ function isBelow(id: string, ancestor: string): boolean {
 }
 export const inCategory = (spu: Spu, categoryId: string): boolean => isBelow(spu.categoryId, categoryId)
 export const category = (id: string): Category | undefined => db.catalog.categories.get(id)
+export const categoryNamed = (name: string): Category | undefined =>
+  [...db.catalog.categories.values()].find((one) => one.name === name)
 
 /** "priceAsc", "PRICE_ASC" and so on; anything else keeps the order. */
 export function sorted(list: readonly Spu[], by: string): Spu[] {
