@@ -121,7 +121,7 @@ test('each trust has its own addresses', () => {
     pageAddresses: { 'https://www.sandbox.test/': 'http://127.0.0.1:4100/www.sandbox.test/' },
   })
   const own = location.origin
-  expect(frameAddress('/hybrid/html/chat/?token=1', 'package')).toBe(`${own}/hybrid/html/chat/?token=1`)
+  expect(frameAddress('/hybrid/html/chat/?token=1', 'package')).toBe(`${own}/hybrid/html/chat/index.html?token=1`)
   expect(frameAddress('https://www.sandbox.test/a?b=1', 'external')).toBe(
     'http://127.0.0.1:4100/www.sandbox.test/a?b=1',
   )

@@ -12,6 +12,8 @@ export function frameAddress(src: string, trust: FrameTrust): string | undefined
     return undefined
   }
   const own = url.protocol === location.protocol && url.host === location.host
+  // a phone answers the address of a folder with the app itself
+  if (own) url.pathname = url.pathname.replace(/\/$/, '/index.html')
   const fits =
     trust === 'external'
       ? !own && (url.protocol === 'https:' || served !== src) // a foreign page on the app's origin could read the login
