@@ -7,6 +7,9 @@ import { drawn, replaceHost } from '../testing'
 import { frameAddress, type FrameTrust } from './frameAddress'
 import WebFrame from './WebFrame.vue'
 
+const { fetchText } = vi.hoisted(() => ({ fetchText: vi.fn() }))
+vi.mock('../phonePlugin', () => ({ phonePlugin: { fetchText } }))
+
 const packagePage = '/hybrid/html/map-view/index.html'
 
 const undo: (() => void)[] = []
@@ -101,6 +104,34 @@ test('takes messages only from its own window and the expected origin', async ()
   expect([...isolated.heard, ...external.heard]).toEqual([])
   say(isolated.inside, 'null', post)
   expect(isolated.heard).toEqual([['message', [1]]])
+})
+
+test('on a phone a page of the app sends its requests through it', async () => {
+  const { heard, inside } = open(packagePage, 'package')
+  const native = vi.spyOn(window.Capacitor ?? {}, 'isNativePlatform').mockReturnValue(true)
+  await vi.waitFor(() => expect(heard).toContain('load'))
+  native.mockRestore()
+
+  const answerTo = (url: string) =>
+    new Promise((resolve) => {
+      const Request = inside.hostBridge?.HttpRequest
+      if (!Request) return resolve('no request')
+      const request = new Request()
+      request.onreadystatechange = () => resolve([request.readyState, request.status, request.responseText])
+      request.onerror = () => resolve('error')
+      request.ontimeout = () => resolve('timeout')
+      request.timeout = 20_000
+      request.open('POST', url)
+      request.setRequestHeader('Accept', 'application/json')
+      request.send('{}')
+    })
+  fetchText.mockResolvedValueOnce({ status: 200, text: '{"id":9007199254740993}' })
+  expect(await answerTo('https://api.sandbox.test/a')).toEqual([4, 200, '{"id":9007199254740993}'])
+  const headers = { Accept: 'application/json' }
+  const asked = { method: 'POST', url: 'https://api.sandbox.test/a', headers, body: '{}', timeout: 20_000 }
+  expect(fetchText).toHaveBeenCalledWith(asked)
+  fetchText.mockRejectedValueOnce({ code: 'TIMEOUT' }).mockRejectedValueOnce(new Error('offline'))
+  expect([await answerTo('https://a/'), await answerTo('https://a/')]).toEqual(['timeout', 'error'])
 })
 
 test('a page without a bridge, or one that does not come, is an error', async () => {

@@ -1,3 +1,5 @@
+import type { PhoneRequest } from '../phonePlugin'
+
 /** What the host puts into its embedded pages as `window.hostBridge`. */
 export interface HostBridge {
   navigateTo(o: { url: string }): void
@@ -26,6 +28,7 @@ declare global {
     hostBridgeReady?: boolean
     /** the page that shows this one is covered, or the app is in the background */
     hostBridgeCovered?: boolean
+    Capacitor?: { isNativePlatform?(): boolean }
   }
   interface DocumentEventMap {
     hostbridgeready: Event
@@ -40,9 +43,11 @@ export type FrameMessage =
   | { bridge: 'navigateTo'; url: string }
   | { bridge: 'navigateBack'; delta: number }
   | { bridge: 'postMessage'; data: unknown }
+  | { bridge: 'request'; id: number; request: PhoneRequest }
 
 /** From the host to an embedded page. */
-export interface HostMessage {
-  bridge: 'covered'
-  covered: boolean
-}
+export type HostMessage = { bridge: 'covered'; covered: boolean } | RequestAnswer
+
+export type RequestAnswer = { bridge: 'answer'; id: number } & (
+  { status: number; text: string } | { failure: 'error' | 'timeout' }
+)

@@ -1,4 +1,5 @@
 import type { FrameMessage, HostMessage } from './bridge'
+import { phoneRequests } from './phoneRequest'
 
 // The host's side of an embedded page: a classic script at "/hybrid/html/js/host-bridge.js", which the page loads
 // before its own.
@@ -28,6 +29,15 @@ function ensureStorage(name: 'localStorage' | 'sessionStorage') {
   }
 }
 
+/** The host tells a page of its own origin; a sandboxed one may not even ask. */
+function onPhone(): boolean {
+  try {
+    return window.parent.Capacitor?.isNativePlatform?.() === true
+  } catch {
+    return false
+  }
+}
+
 function followTitle() {
   let told = ''
   const follow = () => {
@@ -41,15 +51,19 @@ ensureStorage('localStorage')
 ensureStorage('sessionStorage')
 
 if (window.parent !== window) {
-  window.addEventListener('message', (event: MessageEvent<HostMessage | undefined>) => {
-    if (event.source !== window.parent || event.data?.bridge !== 'covered') return
-    window.hostBridgeCovered = event.data.covered
+  const { HttpRequest, settle } = phoneRequests(tell)
+  window.addEventListener('message', ({ source, data }: MessageEvent<HostMessage | undefined>) => {
+    if (source !== window.parent) return
+    if (data?.bridge === 'answer') return settle(data)
+    if (data?.bridge !== 'covered') return
+    window.hostBridgeCovered = data.covered
     document.dispatchEvent(new Event('hostbridgecovered'))
   })
   window.hostBridge = {
     navigateTo: ({ url }) => tell({ bridge: 'navigateTo', url }),
     navigateBack: ({ delta }) => tell({ bridge: 'navigateBack', delta }),
     postMessage: ({ data }) => tell({ bridge: 'postMessage', data }),
+    ...(onPhone() && { HttpRequest }),
   }
   window.hostBridgeReady = true
   document.dispatchEvent(new Event('hostbridgeready'))
