@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { useSandbox } from '../../sandbox/testing'
+import type { AnalyticsEvent } from './event'
 import { names, Phone } from './testing'
 
 const TOKEN = 'eyJh.eyJl.c2ln'
@@ -38,9 +40,11 @@ const boughtOneProduct = [
   ...['page_leave', 'page_view', 'payment_click', 'page_leave', 'page_view', 'payment_success'],
 ]
 
+const sandbox = useSandbox()
+
 let phone: Phone
 beforeEach(() => {
-  vi.useFakeTimers()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
   phone = new Phone()
 })
 
@@ -79,4 +83,27 @@ test('a road from home to a paid order arrives in order, over an offline minute 
   ])
   expect(new Set(phone.received.map((event) => event.event_id)).size).toBe(phone.received.length)
   expect(JSON.stringify([phone.received, ...phone.storage.content])).not.toContain('eyJ')
+})
+
+test('the collector of the sandbox takes the whole road', async () => {
+  phone.send = async ({ url, method, data, header }) => {
+    const query = method === 'POST' ? '' : `?${new URLSearchParams(data as Record<string, string>)}`
+    const body = method === 'POST' ? JSON.stringify(data) : undefined
+    const answer = await sandbox.send(url + query, { method, headers: header, body })
+    return { statusCode: answer.status, data: await answer.json().catch(() => ''), header: {} }
+  }
+  const app = await phone.openApp()
+  app.grantAnalyticsConsent()
+  start(app)
+  await phone.wait(0)
+  await buyOneProduct(phone, app)
+  const events = () => sandbox.control('analytics.list') as AnalyticsEvent[]
+  const expected = ['app_launch', 'session_start', 'app_show', 'page_view', ...boughtOneProduct]
+  await vi.waitFor(() => expect(names(events())).toEqual(expected), { timeout: 60_000, interval: 1000 })
+  expect(events().at(-1)).toMatchObject({
+    app_name: '酥禾仓',
+    page_path: '/pages/payment/result?orderId=9001',
+    network_type: 'wifi',
+    properties: { payment_no: 'P1', order_id: '9001', amount: 25 },
+  })
 })

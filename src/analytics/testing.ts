@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import type { HttpRequest } from '@/host/http'
+import type { HttpAnswer, HttpRequest } from '@/host/http'
 import type { Interceptor, StackEntry } from '@/host/pages'
 import { memoryStorage } from '@/host/testing'
 import type { AnalyticsEvent } from './event'
@@ -28,12 +28,14 @@ export class Phone {
   async openApp(): Promise<typeof import('.')> {
     vi.clearAllTimers()
     vi.resetModules()
+    // the plugins' registry outlives the modules and complains of the second start
+    vi.doMock('@capacitor/core', async (original) => ({ ...(await original()), registerPlugin: () => ({}) }))
     this.interceptors = []
     const { replaceHost } = await import('@/host/testing')
     replaceHost({
       storage: this.storage,
       network: { networkType: async () => ({ networkType: this.networkType }) },
-      http: { request: (request) => this.answer(request) },
+      http: { request: (request) => this.send(request) },
       pages: {
         pages: () => [...this.stack],
         addInterceptor: (kind, interceptor) => {
@@ -61,7 +63,8 @@ export class Phone {
     return queue.map(({ event }) => event)
   }
 
-  private async answer(request: HttpRequest) {
+  /** The way to the collector; another one may take its place. */
+  async send(request: HttpRequest): Promise<HttpAnswer> {
     this.requests.push(request)
     if (request.url.endsWith(CONFIG_ADDRESS)) return { statusCode: 200, data: this.config, header: {} }
     if (this.networkType === 'none') throw new Error('request:fail')
