@@ -64,6 +64,17 @@ test('follows its index, and stays on a slide that exists', async () => {
   expect(change).toHaveBeenLastCalledWith({ detail: { current: 1 } })
 })
 
+test('keeps moving when its owner draws it anew', async () => {
+  const { state, frame } = draw({ index: 0, duration: 300 })
+  const movements = () => frame.querySelector('.track')?.getAnimations().length
+  state.props = { index: 1, duration: 300 }
+  await nextTick()
+  expect(movements()).toBe(1)
+  state.props = { index: 1, duration: 300, title: '活动' }
+  await nextTick()
+  expect(movements()).toBe(1)
+})
+
 test('a drag turns to the next slide and is no tap', () => {
   const tap = vi.fn()
   const { frame, inView } = draw({ onClick: tap })
