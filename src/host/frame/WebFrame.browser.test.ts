@@ -25,6 +25,7 @@ function open(src: string, trust: FrameTrust) {
     { path: 'pages/chat', title: '', component: () => Promise.reject() },
     readAddress('pages/chat'),
   )
+  page.shown = true
   const owner = defineComponent(() => {
     provide(pageKey, page)
     const hear = (name: string) => (detail?: unknown) => heard.push(detail === undefined ? name : [name, detail])
