@@ -3,7 +3,8 @@ import { options, type CouponOption } from '../families/coupon'
 import { Refusal, type Line } from '../kit'
 import { split, toCents } from '../money'
 
-const ACTIVITY = { from: 30_000, off: 2_000 }
+/** Off a shop's part of the order. */
+export const ACTIVITY = { from: 30_000, off: 2_000 }
 const FREIGHT = { below: 19_900, costs: 1_500 }
 
 /** All amounts are cents. */
