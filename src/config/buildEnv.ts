@@ -9,6 +9,8 @@ export const buildEnv = {
   analyticsEnabled: env.VITE_ANALYTICS_ENABLED,
   wechatOpenPlatformAppId: env.VITE_WECHAT_APP_ID,
   wechatUniversalLink: env.VITE_WECHAT_UNIVERSAL_LINK,
+  /** "true" logs what the WeChat cashier is opened with. */
+  paymentDebug: env.VITE_PAYMENT_DEBUG as string | undefined,
   clientPlatformCodes: {
     CLIENT_PLATFORM_MP_WEIXIN: env.VITE_CLIENT_PLATFORM_MP_WEIXIN,
     CLIENT_PLATFORM_ANDROID: env.VITE_CLIENT_PLATFORM_ANDROID,
