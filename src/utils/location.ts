@@ -1,5 +1,6 @@
 import { hostError, type HostError } from '@/host/error'
 import * as host from '@/host/location'
+import { isValidCoordinate } from './coordinates'
 import { isPermissionDenied, markPermissionDenied } from './permission'
 
 export type LocationPick = host.ChosenPlace
@@ -10,11 +11,9 @@ export interface LocationErrorInfo {
   shouldGuideToSettings: boolean
 }
 
-/** Finite, on earth, and not the (0, 0) that a phone without a position reports. */
 export function validateCoordinates(longitude: unknown, latitude: unknown): host.Position {
   const [x, y] = [Number(longitude), Number(latitude)]
-  const isPlace = Math.abs(x) <= 180 && Math.abs(y) <= 90 && (x !== 0 || y !== 0)
-  if (!isPlace) throw new Error('定位坐标无效')
+  if (!isValidCoordinate(x, y)) throw new Error('定位坐标无效')
   return { longitude: x, latitude: y }
 }
 

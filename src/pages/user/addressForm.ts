@@ -1,0 +1,74 @@
+import type { Address, AddressSaveRequest } from '@/api/address'
+import type { ReverseGeocodeResult } from '@/hooks/useReverseGeocode'
+import { UNNAMED_SPOT } from '@/utils/coordinates'
+import { formatRegion } from '@/utils/format'
+import { isMobilePhone } from '@/utils/validation'
+import { toTrimmedText } from '@/utils/values'
+
+export const ADDRESS_LABELS = ['家', '公司', '学校', '其他'] as const
+
+export const emptyAddress: Readonly<Address> = {
+  addressId: '',
+  receiverName: '',
+  receiverPhone: '',
+  province: '',
+  city: '',
+  district: '',
+  detailAddress: '',
+  houseNumber: '',
+  label: '',
+  isDefault: 0,
+  lng: null,
+  lat: null,
+}
+
+/** A number copied from the contacts comes with blanks, dashes and the country's code. */
+export const toPhoneDigits = (text: string): string =>
+  text
+    .replace(/\D/g, '')
+    .replace(/^86(?=1)/, '')
+    .slice(0, 11)
+
+/** The first thing to mend before the address can be saved. */
+export function addressProblem(form: Address): string | undefined {
+  const nameLength = [...toTrimmedText(form.receiverName)].length
+  if (!nameLength) return '请输入收货人姓名'
+  if (nameLength < 2 || nameLength > 20) return '姓名需 2-20 个字符'
+  if (!toTrimmedText(form.receiverPhone)) return '请输入手机号'
+  if (!isMobilePhone(form.receiverPhone)) return '请输入正确的手机号'
+  if (!form.province || !form.city || !form.district) return '请选择地址位置'
+  if (!toTrimmedText(form.detailAddress)) return '请输入详细地址'
+  if (!toTrimmedText(form.houseNumber)) return '请输入门牌号'
+  return undefined
+}
+
+/** What the server leaves out counts as empty. */
+export const addressTexts = (address: Address) => ({
+  receiverName: toTrimmedText(address.receiverName),
+  receiverPhone: toTrimmedText(address.receiverPhone),
+  province: toTrimmedText(address.province),
+  city: toTrimmedText(address.city),
+  district: toTrimmedText(address.district),
+  detailAddress: toTrimmedText(address.detailAddress),
+  houseNumber: toTrimmedText(address.houseNumber),
+  label: toTrimmedText(address.label),
+})
+
+/** Being the default is no part of it: that has a request of its own. */
+export const buildAddressSaveRequest = (form: Address): AddressSaveRequest => ({
+  addressId: form.addressId || undefined,
+  ...addressTexts(form),
+  lng: form.lng ?? undefined,
+  lat: form.lat ?? undefined,
+})
+
+/**
+ * A picked place as the line below its region. Where nothing has a name the map gives the whole address, which would
+ * repeat the region, or a text that no courier can find.
+ */
+export function detailOfPlace(name: string, place: ReverseGeocodeResult): string {
+  const text = name.trim()
+  if (text === UNNAMED_SPOT) return place.street
+  const region = formatRegion(place)
+  return (text.startsWith(region) ? text.slice(region.length) : text) || place.street
+}

@@ -1,0 +1,38 @@
+import { getDefaultShippingAddress, type Address } from '@/api/address'
+import { log } from '@/host/log'
+import { useUserStore } from '@/stores/user'
+import { isSameId, sleep } from '@/utils/values'
+
+/**
+ * Ask before the default address changes. The result then makes an address the default one in the app; a buyer whose
+ * current address was the default so far goes on with the new one.
+ */
+export function defaultAddressTaker(): (address: Address) => void {
+  const user = useUserStore()
+  const current = user.currentAddress
+  const follows = !current || isSameId(current.addressId, user.defaultAddress?.addressId)
+  return (address) => {
+    user.setDefaultAddressData(address)
+    if (follows) user.setCurrentAddress(address)
+  }
+}
+
+const READS = 3
+const PAUSE = 150
+
+/**
+ * The server may go on naming the former default for a moment. The one that the buyer chose counts also when it does so
+ * to the end, or does not answer.
+ */
+export async function confirmDefaultAddress(chosen: Address, page: string): Promise<Address> {
+  try {
+    for (let read = 1; read <= READS; read++) {
+      if (read > 1) await sleep(PAUSE * (read - 1))
+      const named = await getDefaultShippingAddress({ needToast: false })
+      if (named && isSameId(named.addressId, chosen.addressId)) return named
+    }
+  } catch (failure) {
+    log('warn', `[${page}] 默认地址已设置，确认后端状态失败:`, failure)
+  }
+  return chosen
+}

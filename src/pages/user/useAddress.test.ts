@@ -1,0 +1,153 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Address } from '@/api/address'
+import type { HttpRequest } from '@/host/http'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/stores/user'
+import { emptyAddress } from './addressForm'
+import { useAddress } from './useAddress'
+
+const address = (addressId: string, more: Partial<Address> = {}): Address => ({
+  ...emptyAddress,
+  addressId,
+  receiverName: '林可',
+  province: '上海市',
+  ...more,
+})
+const home = address('1', { isDefault: 1 })
+const shop = address('2', { receiverName: '张小禾' })
+
+let server: { list: Address[]; default: Address | null }
+let texts: string[]
+let backs: number
+/** Answers that are held back, by the end of their path. */
+let held: Record<string, Promise<unknown>>
+let storage: ReturnType<typeof memoryStorage>
+let undo = () => {}
+
+function answer({ url, data }: HttpRequest): unknown {
+  const { addressId } = (data ?? {}) as { addressId?: string }
+  if (url.endsWith('/list')) return server.list
+  if (url.endsWith('/default')) return server.default
+  if (url.endsWith('/delete')) server.list = server.list.filter((one) => one.addressId !== addressId)
+  if (url.endsWith('/setDefault')) server.default = server.list.find((one) => one.addressId === addressId) ?? null
+  return null
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  server = { list: [home, shop], default: home }
+  texts = []
+  backs = 0
+  held = {}
+  storage = memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 2 } })
+  undo = replaceHost({
+    storage,
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    http: {
+      request: async (o) => {
+        const data = answer(o)
+        await held[o.url.replace(/.*\//, '')]
+        return { statusCode: 200, data: { code: '0', data }, header: {} }
+      },
+    },
+    pages: { back: async () => void backs++ },
+    ui: { toast: ({ title }) => void texts.push(title), modal: async () => ({ confirm: true, cancel: false }) },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+/** The address book with its first answers. */
+async function openBook(options: Parameters<typeof inPage>[1] = {}) {
+  const page = inPage(useAddress, options)
+  await vi.runAllTimersAsync()
+  const ids = () => page.result.addressList.value.map((one) => one.addressId)
+  return { ...page.result, page, ids, user: useUserStore() }
+}
+
+/** Lets the answers of the running load wait until `release`. */
+function holdList() {
+  let release = () => {}
+  held.list = new Promise<void>((resolve) => (release = resolve))
+  return async () => {
+    held = {}
+    release()
+    await vi.runAllTimersAsync()
+  }
+}
+
+test('a reload keeps the order of the cards and puts new ones last', async () => {
+  const { page, ids } = await openBook()
+  server.list = [address('3'), shop, home]
+  page.emit('show')
+  await vi.runAllTimersAsync()
+  expect(ids()).toEqual(['1', '2', '3'])
+})
+
+test('an older load brings back neither a deleted address nor the former default', async () => {
+  const { page, ids, handleDelete, handleRadioClick, defaultAddressId } = await openBook()
+  const release = holdList()
+  page.emit('show')
+  await vi.advanceTimersByTimeAsync(0)
+  await handleRadioClick(shop)
+  held = {}
+  await handleDelete(home)
+  await vi.runAllTimersAsync()
+  await release()
+  expect([ids(), defaultAddressId.value]).toEqual([['2'], '2'])
+
+  const releaseDefault = holdList()
+  server.list = [shop, address('3')]
+  page.emit('show')
+  await vi.advanceTimersByTimeAsync(0)
+  await handleRadioClick(address('3'))
+  await releaseDefault()
+  expect([ids(), defaultAddressId.value]).toEqual([['2', '3'], '3'])
+})
+
+test('a deleted address goes although the list cannot be loaded again', async () => {
+  const { ids, user, handleDelete } = await openBook()
+  user.setCurrentAddress(home)
+  held.list = Promise.reject(new Error('offline'))
+  held.list.catch(() => {})
+  await handleDelete(home)
+  await vi.runAllTimersAsync()
+  expect([ids(), user.currentAddress, texts]).toEqual([['2'], null, ['已删除']])
+})
+
+test('the chosen default counts although the server goes on naming another', async () => {
+  const { user, defaultAddressId, handleRadioClick } = await openBook()
+  server.list = []
+  const done = handleRadioClick(shop)
+  void handleRadioClick(home)
+  await vi.runAllTimersAsync()
+  await done
+  expect([defaultAddressId.value, user.currentAddress?.addressId, texts]).toEqual(['2', '2', ['设置成功']])
+})
+
+test('a tap on a card hands its address to the opener, once', async () => {
+  const chosen: unknown[] = []
+  const events = { selectAddress: (one: unknown) => chosen.push(one) }
+  const { user, handleAddressClick } = await openBook({ query: { select: '1', from: 'orderConfirm' }, events })
+  await Promise.all([handleAddressClick(shop), handleAddressClick(home)])
+  expect([chosen, backs, user.currentAddress]).toEqual([[shop], 1, null])
+  expect(JSON.parse(String(storage.content.get('order_confirm_selected_address')))).toEqual(shop)
+})
+
+test('the current address that the opener hands in becomes the saved one that reads alike', async () => {
+  storage.setItem(
+    'home_current_address_for_select',
+    JSON.stringify({ ...shop, addressId: '0', receiverName: '张 小禾' }),
+  )
+  const { user, page } = await openBook({ query: { select: '1', from: 'home', current: '1' } })
+  expect([user.currentAddress?.addressId, storage.content.has('home_current_address_for_select')]).toEqual(['2', false])
+  user.setCurrentAddress(home)
+  page.emit('show')
+  await vi.runAllTimersAsync()
+  expect(user.currentAddress?.addressId).toBe('1')
+})

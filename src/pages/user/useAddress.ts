@@ -1,0 +1,210 @@
+import { storeToRefs } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import {
+  deleteShippingAddress,
+  getDefaultShippingAddress,
+  listShippingAddresses,
+  setDefaultShippingAddress,
+  type Address,
+} from '@/api/address'
+import { setClipboard } from '@/host/device'
+import { log } from '@/host/log'
+import { onPageLoad, onPageShow, onPageUnload, openerChannel } from '@/host/pages'
+import { modal, toast } from '@/host/ui'
+import { useUserStore } from '@/stores/user'
+import { isHandledAuthError } from '@/utils/authError'
+import { formatFullAddress } from '@/utils/format'
+import { newestWins, sameBuyer } from '@/utils/lateAnswers'
+import type { RequestOptions } from '@/utils/request'
+import { goBack, openPage } from '@/utils/router'
+import { hasValidAddressId } from '@/utils/savedAddress'
+import { readStorage, removeStorage, writeStorage } from '@/utils/storage'
+import { HOME_ADDRESS_FOR_SELECT_KEY, ORDER_CONFIRM_ADDRESS_KEY } from '@/utils/storageKeys'
+import { isSameId, toText } from '@/utils/values'
+import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
+
+const EDIT_PAGE = '/pages/user/address-edit'
+
+const withoutSpaces = (text: string | null | undefined) => toText(text).replace(/\s/g, '')
+
+const isSamePlaceAndReceiver = (a: Address, b: Address) =>
+  (['receiverName', 'receiverPhone', 'province', 'city', 'district', 'detailAddress'] as const).every(
+    (field) => withoutSpaces(a[field]) === withoutSpaces(b[field]),
+  )
+
+/** The address book: to manage, or for another page to choose an address from. */
+export function useAddress() {
+  const user = useUserStore()
+  const { currentAddress, defaultAddress } = storeToRefs(user)
+  const opener = openerChannel()
+
+  const addressList = shallowRef<Address[]>([])
+  const loading = ref(false)
+  const loaded = ref(false)
+  const defaultAddressId = computed(() => toText(defaultAddress.value?.addressId))
+  const isCurrentAddress = (address: Address) => isSameId(address.addressId, currentAddress.value?.addressId)
+
+  // --- who opened it
+
+  const selectMode = ref(false)
+  let from = ''
+  /** what the opener takes for the current address; a saved one that is equal takes its place */
+  let handedAddress: Address | null = null
+
+  function initializeAddressPage(query: Record<string, string>) {
+    selectMode.value = query.select === '1'
+    from = query.from ?? ''
+    if (!selectMode.value || query.current !== '1') return
+    handedAddress = readStorage<Address>(HOME_ADDRESS_FOR_SELECT_KEY)
+    removeStorage(HOME_ADDRESS_FOR_SELECT_KEY)
+  }
+
+  function matchHandedCurrentAddress(list: Address[]) {
+    const handed = handedAddress
+    handedAddress = null
+    const equal = handed ? list.filter((address) => isSamePlaceAndReceiver(address, handed)) : []
+    const match = equal.find((address) => address.isDefault === 1) ?? equal[0]
+    if (match) user.setCurrentAddress(match)
+  }
+
+  // --- the list
+
+  const loads = newestWins()
+  /** A default that the buyer chooses outdates the one that a running load brings. */
+  const defaultReads = newestWins()
+  onPageUnload(loads.cancel)
+
+  function showAddresses(list: Address[], defaultOne: Address | null) {
+    addressList.value = list
+    user.setAddressList(list)
+    user.setDefaultAddressData(defaultOne)
+  }
+
+  /** A reload moves no card from under the buyer's finger: what is new comes last. */
+  function inScreenOrder(list: Address[]): Address[] {
+    const known = addressList.value.flatMap(
+      (shown) => list.find((one) => isSameId(one.addressId, shown.addressId)) ?? [],
+    )
+    return [...known, ...list.filter((one) => !known.includes(one))]
+  }
+
+  async function loadAddressBook(options?: RequestOptions) {
+    const isNewest = loads.start()
+    const isDefaultFresh = defaultReads.start()
+    const isSameBuyer = sameBuyer()
+    loading.value = !loaded.value
+    try {
+      const [list, defaultOne] = await Promise.all([listShippingAddresses(options), getDefaultShippingAddress(options)])
+      if (!isNewest() || !isSameBuyer()) return
+      const ordered = inScreenOrder(list)
+      showAddresses(ordered, isDefaultFresh() ? defaultOne : defaultAddress.value)
+      matchHandedCurrentAddress(ordered)
+      loaded.value = true
+    } catch (failure) {
+      log('error', `[Address] ${loaded.value ? '刷新' : '获取'}地址列表失败:`, failure)
+    } finally {
+      if (isNewest()) loading.value = false
+    }
+  }
+
+  onPageLoad(initializeAddressPage)
+  onPageShow(() => void loadAddressBook())
+
+  // --- what the buyer does
+
+  function fail(title: string, logText: string, failure: unknown) {
+    log('error', `[Address] ${logText}失败:`, failure)
+    if (!isHandledAuthError(failure)) toast({ title })
+  }
+
+  let leaving = false
+  async function handleAddressClick(address: Address) {
+    if (!selectMode.value || leaving) return
+    leaving = true // a second tap would close the opener too
+    opener?.emit('selectAddress', address)
+    if (from === 'orderConfirm') writeStorage(ORDER_CONFIRM_ADDRESS_KEY, address)
+    if (from === 'home' || from === 'productDetail') user.setCurrentAddress(address)
+    await goBack()
+    leaving = false
+  }
+
+  /** The address whose default setting is under way. */
+  const pendingDefaultId = ref('')
+  async function handleRadioClick(address: Address) {
+    if (pendingDefaultId.value || isSameId(address.addressId, defaultAddressId.value)) return
+    pendingDefaultId.value = address.addressId
+    const isSameBuyer = sameBuyer()
+    const takeDefault = defaultAddressTaker()
+    try {
+      await setDefaultShippingAddress(address.addressId)
+      if (!isSameBuyer()) return
+      defaultReads.cancel()
+      takeDefault(address)
+      takeDefault(await confirmDefaultAddress(address, 'Address'))
+      toast({ title: '设置成功', icon: 'success' })
+    } catch (failure) {
+      fail('设置失败', '设置默认地址', failure)
+    } finally {
+      pendingDefaultId.value = ''
+    }
+  }
+
+  /** The address that the buyer is being asked about, or that is being deleted. */
+  const deletingId = ref('')
+  async function handleDelete({ addressId }: Address) {
+    if (deletingId.value) return
+    deletingId.value = addressId
+    const isSameBuyer = sameBuyer()
+    try {
+      const answer = await modal({
+        title: '删除地址',
+        content: '确定删除该收货地址？',
+        confirmText: '删除',
+        confirmColor: '#FF4D4F',
+      })
+      if (!answer.confirm) return
+      await deleteShippingAddress(addressId)
+      if (!isSameBuyer()) return
+      const isOther = (one: Address) => !isSameId(one.addressId, addressId)
+      const defaultOne = defaultAddress.value
+      showAddresses(addressList.value.filter(isOther), defaultOne && isOther(defaultOne) ? defaultOne : null)
+      toast({ title: '已删除', icon: 'success' })
+      void loadAddressBook({ needToast: false })
+    } catch (failure) {
+      fail('删除失败', '删除地址', failure)
+    } finally {
+      deletingId.value = ''
+    }
+  }
+
+  /** True when the text is on the clipboard. */
+  async function handleCopy(address: Address): Promise<boolean> {
+    try {
+      await setClipboard(`${address.receiverName} ${address.receiverPhone}\n${formatFullAddress(address)}`)
+      toast({ title: '复制成功', icon: 'success' })
+      return true
+    } catch (failure) {
+      fail('复制失败', '复制地址', failure)
+      return false
+    }
+  }
+
+  return {
+    addressList,
+    loading,
+    /** false after `loading`: the list could not be had */
+    loaded,
+    selectMode,
+    defaultAddressId,
+    pendingDefaultId,
+    deletingId,
+    isCurrentAddress,
+    reload: () => loadAddressBook(),
+    handleAddressClick,
+    handleAdd: () => openPage(EDIT_PAGE),
+    handleEdit: (address: Address) => openPage(EDIT_PAGE, hasValidAddressId(address) ? { id: address.addressId } : {}),
+    handleCopy,
+    handleDelete,
+    handleRadioClick,
+  }
+}

@@ -1,0 +1,187 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Address } from '@/api/address'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/stores/user'
+import { clearSession } from '@/utils/clearSession'
+import { addressProblem, emptyAddress, toPhoneDigits } from './addressForm'
+import { useAddressEdit } from './useAddressEdit'
+
+const saved: Address = {
+  ...{ addressId: '8001', receiverName: '林可', receiverPhone: '13900139006', label: '家', isDefault: 0 },
+  ...{ province: '上海市', city: '上海市', district: '静安区', detailAddress: '愚园路546号', houseNumber: '101' },
+  ...{ lng: 121.43712, lat: 31.22294 },
+}
+const xuhui = { province: '上海市', city: [], district: '徐汇区', streetNumber: { street: '衡山路', number: '2号' } }
+
+type Answer = (data: Partial<Address>) => unknown
+let answers: Record<string, Answer>
+let sent: unknown[]
+let texts: string[]
+let backs: number
+let pick: { name: string; longitude: number; latitude: number }
+let undo = () => {}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  answers = {
+    getDetail: () => saved,
+    add: (body) => ({ ...body, addressId: '9001', isDefault: 0 }),
+    update: (body) => ({ ...body, isDefault: 0 }),
+    setDefault: () => null,
+    default: () => null,
+    regeo: () => ({ status: '1', regeocode: { addressComponent: xuhui } }),
+  }
+  sent = []
+  texts = []
+  backs = 0
+  pick = { name: '', longitude: 121.45, latitude: 31.2 }
+  undo = replaceHost({
+    storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 2 } }),
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    http: {
+      request: async ({ url, method, data }) => {
+        const call = url.replace(/.*\//, '')
+        if (method === 'POST') sent.push([call, (data as Address).addressId])
+        const answer = await answers[call]?.(data as Address)
+        const body = answer instanceof Error ? { code: '500', message: answer.message } : { code: '0', data: answer }
+        return { statusCode: 200, data: call === 'regeo' ? answer : body, header: {} }
+      },
+    },
+    location: { chooseLocation: async () => ({ address: '', ...pick }) },
+    pages: { back: async () => void backs++ },
+    ui: {
+      toast: ({ title }) => void texts.push(title),
+      modal: async ({ title, content }) => {
+        texts.push(`${title}: ${content}`)
+        return { confirm: true, cancel: false }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+/** Passes the pauses between two reads of the default address; a page that closes itself does so later. */
+const settle = () => vi.advanceTimersByTimeAsync(1000)
+
+test('an answer replaces no field that the buyer has changed meanwhile', async () => {
+  let arrive = (_: Address) => {}
+  answers.getDetail = () => new Promise((resolve) => (arrive = resolve))
+  useUserStore().setAddressList([saved])
+  const { form, handleSave } = inPage(useAddressEdit, { query: { id: '8001' } }).result
+  await settle()
+  expect(form.value).toEqual(saved) // as listed, until the server has answered
+  form.value.receiverName = '张小禾'
+  form.value.houseNumber = ''
+  const saving = handleSave()
+  arrive({ ...saved, receiverPhone: '13700137021', houseNumber: '102' })
+  await settle()
+  await saving
+  expect(form.value).toMatchObject({
+    receiverName: '张小禾',
+    receiverPhone: '13700137021',
+    houseNumber: '',
+    district: '徐汇区',
+  })
+  expect([sent, texts]).toEqual([[], ['请输入门牌号']])
+})
+
+test('an address that could not be loaded closes the page, unless something was typed', async () => {
+  answers.getDetail = () => new Error('系统繁忙')
+  inPage(useAddressEdit, { query: { id: '8001' } })
+  await vi.runAllTimersAsync()
+  expect(backs).toBe(1)
+
+  const { form, handleSave } = inPage(useAddressEdit, { query: { id: '8001' } }).result
+  await settle()
+  form.value.receiverName = '张小禾'
+  await vi.runAllTimersAsync()
+  await handleSave()
+  expect([backs, sent]).toEqual([1, []])
+})
+
+test('a new address whose default fails to be set is not created a second time', async () => {
+  const { form, handleSave, handleDefaultChange } = inPage(useAddressEdit).result
+  form.value = { ...saved, addressId: '' }
+  handleDefaultChange(true)
+  answers.setDefault = () => new Error('系统繁忙')
+  await handleSave()
+  expect([texts, backs]).toEqual([['系统繁忙'], 0])
+
+  answers.setDefault = () => null
+  void handleSave()
+  await settle()
+  expect(sent).toEqual([
+    ['add', undefined],
+    ['setDefault', '9001'],
+    ['update', '9001'],
+    ['setDefault', '9001'],
+  ])
+  const { addressList, defaultAddress, currentAddress } = useUserStore()
+  expect([addressList.length, defaultAddress?.addressId, currentAddress?.addressId, backs]).toEqual([
+    1,
+    '9001',
+    '9001',
+    1,
+  ])
+})
+
+test('a save that ends after the buyer has left closes no other page', async () => {
+  const { result, close } = inPage(useAddressEdit)
+  result.form.value = { ...saved, addressId: '' }
+  const saving = result.handleSave()
+  close()
+  await saving
+  expect([backs, useUserStore().addressList.length]).toEqual([0, 1])
+})
+
+test('what was typed when the login ended is there again for the same buyer', async () => {
+  const login = { token: 'c.d', expiresAt: null }
+  const buyer = (userId: string) => ({ userId, userType: 2 as const, username: '' })
+  const type = () => {
+    const { result, close } = inPage(useAddressEdit)
+    result.form.value.receiverName = '张小禾'
+    clearSession('server-expired')
+    close()
+  }
+  type()
+  useUserStore().setSession({ ...login, userInfo: buyer('7') })
+  expect(inPage(useAddressEdit).result.form.value.receiverName).toBe('张小禾')
+  type()
+  useUserStore().setSession({ ...login, userInfo: buyer('8') })
+  expect(inPage(useAddressEdit).result.form.value).toEqual(emptyAddress)
+})
+
+test.each([
+  ['甜心烘焙', '甜心烘焙'],
+  ['上海市徐汇区衡山路2号', '衡山路2号'],
+  ['地图中心位置', '衡山路2号'],
+  ['', '衡山路2号'],
+])('a place picked as "%s" becomes the detail "%s"', async (name, detailAddress) => {
+  pick.name = name
+  const { form, handleChooseLocation } = inPage(useAddressEdit).result
+  void handleChooseLocation()
+  await vi.runAllTimersAsync()
+  expect(form.value).toMatchObject({ district: '徐汇区', detailAddress, lng: 121.45, lat: 31.2 })
+})
+
+test.each([
+  [{ receiverName: ' 林 ' }, '姓名需 2-20 个字符'],
+  [{ receiverName: '林'.repeat(20) }, undefined],
+  [{ receiverName: '林'.repeat(21) }, '姓名需 2-20 个字符'],
+  [{ receiverPhone: '12900139006' }, '请输入正确的手机号'],
+  [{ city: '' }, '请选择地址位置'],
+  [{ detailAddress: ' ' }, '请输入详细地址'],
+  [{ houseNumber: '' }, '请输入门牌号'],
+])('with %o the form asks for: %s', (change, problem) => {
+  expect(addressProblem({ ...saved, ...change })).toBe(problem)
+})
+
+test('a phone number from the contacts keeps all its digits', () => {
+  expect(toPhoneDigits('+86 139-0013-9006')).toBe('13900139006')
+})

@@ -1,0 +1,232 @@
+import { computed, ref } from 'vue'
+import {
+  createShippingAddress,
+  getShippingAddress,
+  setDefaultShippingAddress,
+  updateShippingAddress,
+  type Address,
+} from '@/api/address'
+import { useReverseGeocode } from '@/hooks/useReverseGeocode'
+import { after } from '@/host/clock'
+import { log } from '@/host/log'
+import { onPageLoad, onPageUnload, openerChannel } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { useAppStore } from '@/stores/app'
+import { useUserStore } from '@/stores/user'
+import { isHandledAuthError } from '@/utils/authError'
+import { isValidCoordinate, type Position } from '@/utils/coordinates'
+import { formatRegion } from '@/utils/format'
+import { oneAtATime, sameBuyer } from '@/utils/lateAnswers'
+import { chooseLocation, getCurrentPosition, type LocationPick } from '@/utils/location'
+import { isCancelledOrGuarded, isPermissionError } from '@/utils/permission'
+import { goBack } from '@/utils/router'
+import { isSessionValid } from '@/utils/session'
+import { errorMessageOf, showError } from '@/utils/showError'
+import { isSameId, sleep, toNumberOrNull, toText } from '@/utils/values'
+import {
+  ADDRESS_LABELS,
+  addressProblem,
+  addressTexts,
+  buildAddressSaveRequest,
+  detailOfPlace,
+  emptyAddress,
+} from './addressForm'
+import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
+
+const LEAVE_AFTER = 1500
+/** ms that the map waits for the phone's position before it opens without */
+const POSITION_PATIENCE = 3000
+
+/** A refusal is shown once, with what there is to mend. */
+const quietly = { needToast: false }
+
+/** What was typed when the login ended. After the login the page opens anew, and the same buyer goes on. */
+let interrupted: { userId: string; id: string; form: Address } | undefined
+
+function positionOf({ lng, lat }: Address): Position | undefined {
+  const [longitude, latitude] = [toNumberOrNull(lng) ?? 0, toNumberOrNull(lat) ?? 0]
+  return isValidCoordinate(longitude, latitude) ? { longitude, latitude } : undefined
+}
+
+/** Adds a shipping address, or changes the one that the query names. */
+export function useAddressEdit() {
+  const user = useUserStore()
+  const opener = openerChannel()
+  const { isReverseGeocoding, reverseGeocodeError, reverseGeocode } = useReverseGeocode()
+
+  const form = ref<Address>({ ...emptyAddress })
+  const saving = ref(false)
+  const regionText = computed(() => formatRegion(form.value))
+
+  // --- what the server knows and what the buyer has typed
+
+  /** What the form would show if the buyer had changed nothing. */
+  let original: Address = { ...emptyAddress }
+  const changedFields = () =>
+    (Object.keys(original) as (keyof Address)[]).filter((field) => form.value[field] !== original[field])
+
+  /** A field that the buyer has changed meanwhile stays as it is. */
+  function takeAnswer(answer: Partial<Address>) {
+    const typed = Object.fromEntries(changedFields().map((field) => [field, form.value[field]]))
+    original = { ...original, ...answer }
+    form.value = { ...original, ...typed }
+  }
+
+  // --- the page
+
+  const userId = toText(user.userInfo?.userId)
+  /** of the address to change; "" for a new one */
+  let id = ''
+  let isKnown = false
+  let isOpen = true
+  let cancelLeaving = () => {}
+
+  function leaveSoon(title: string) {
+    toast({ title })
+    cancelLeaving = after(LEAVE_AFTER, () => {
+      if (changedFields().length === 0) void goBack()
+    })
+  }
+
+  const loading = ref(false)
+  const load = oneAtATime(async () => {
+    loading.value = true
+    try {
+      const address = await getShippingAddress(id)
+      if (!address) return leaveSoon('未找到地址信息')
+      isKnown = true
+      takeAnswer({ ...address, ...addressTexts(address) })
+      const position = positionOf(form.value)
+      if (!position) return
+      takeAnswer({ lng: position.longitude, lat: position.latitude })
+      const place = await reverseGeocode(position.longitude, position.latitude)
+      if (place) takeAnswer({ province: place.province, city: place.city, district: place.district })
+    } catch (failure) {
+      log('error', '[AddressEdit] 获取地址详情失败:', failure)
+      if (!isHandledAuthError(failure)) leaveSoon(errorMessageOf(failure, '获取地址信息失败'))
+    } finally {
+      loading.value = false
+    }
+  })
+
+  function initializeAddressEdit(query: Record<string, string>) {
+    const asked = query.id ?? ''
+    if (asked) {
+      id = asked.trim()
+      if (!/^\d+$/.test(id) || id === '0') return leaveSoon('地址参数无效')
+      const listed = user.addressList.find((address) => isSameId(address.addressId, id))
+      if (listed) takeAnswer(listed)
+    }
+    if (interrupted?.userId === userId && interrupted.id === id) form.value = interrupted.form
+    interrupted = undefined
+    if (id) void load()
+  }
+
+  onPageLoad(initializeAddressEdit)
+  onPageUnload(() => {
+    isOpen = false
+    cancelLeaving()
+    if (!isSessionValid() && changedFields().length) interrupted = { userId, id, form: form.value }
+  })
+
+  // --- the place
+
+  const choosing = ref(false)
+  const isPlaceBusy = computed(() => choosing.value || loading.value || isReverseGeocoding.value)
+
+  /** Most new addresses are near the buyer. */
+  async function nearBuyer(): Promise<Position | undefined> {
+    const located = useAppStore().location
+    if (located) return located
+    try {
+      return (await Promise.race([getCurrentPosition(), sleep(POSITION_PATIENCE)])) ?? undefined
+    } catch (failure) {
+      log('warn', '[AddressEdit] 获取当前位置失败，将使用手动选点:', failure)
+      return undefined
+    }
+  }
+
+  async function applyLocationPick({ name, longitude, latitude }: LocationPick) {
+    const place = await reverseGeocode(longitude, latitude)
+    if (!place) return toast({ title: reverseGeocodeError.value || '地址解析失败，请重新选择' })
+    const { province, city, district } = place
+    const detailAddress = detailOfPlace(name, place)
+    form.value = { ...form.value, province, city, district, detailAddress, lng: longitude, lat: latitude }
+  }
+
+  async function handleChooseLocation() {
+    if (isPlaceBusy.value || saving.value) return
+    choosing.value = true
+    cancelLeaving()
+    try {
+      const { longitude, latitude } = positionOf(form.value) ?? (await nearBuyer()) ?? {}
+      if (!isOpen || saving.value) return // the buyer went on meanwhile
+      const keyword = regionText.value || form.value.detailAddress
+      await applyLocationPick(await chooseLocation({ longitude, latitude, keyword }))
+    } catch (failure) {
+      if (isCancelledOrGuarded(failure)) return
+      const isRefused = isPermissionError(failure)
+      toast({ title: isRefused ? '请开启位置权限后重试' : '选择位置失败，请检查定位服务或高德地图配置' })
+    } finally {
+      choosing.value = false
+    }
+  }
+
+  // --- saving
+
+  async function save() {
+    const problem = addressProblem(form.value)
+    if (problem) return toast({ title: problem })
+    Object.assign(form.value, addressTexts(form.value))
+    const body = buildAddressSaveRequest(form.value)
+    const isDefault = form.value.isDefault === 1
+    const takeDefault = defaultAddressTaker()
+    const isSameBuyer = sameBuyer()
+
+    let saved = await (body.addressId ? updateShippingAddress(body, quietly) : createShippingAddress(body, quietly))
+    form.value.addressId = saved.addressId // should a later step fail, the next try changes this address
+    if (isDefault) {
+      if (saved.isDefault !== 1) await setDefaultShippingAddress(saved.addressId, quietly)
+      saved = await confirmDefaultAddress(saved, 'AddressEdit')
+    }
+    if (!isSameBuyer()) return
+    if (isDefault) takeDefault(saved)
+    if (id) user.updateAddress(saved)
+    else user.addAddress(saved)
+    opener?.emit('addressSaved', saved)
+    toast({ title: '保存成功', icon: 'success' })
+    if (isOpen) await goBack()
+  }
+
+  async function handleSave() {
+    if (saving.value) return
+    if (isReverseGeocoding.value) return toast({ title: '地址解析中，请稍候' })
+    saving.value = true
+    try {
+      if (id && !isKnown) await load()
+      if (!id || isKnown) await save()
+    } catch (failure) {
+      log('error', '[AddressEdit] 保存失败:', failure)
+      showError(failure, '保存失败')
+    } finally {
+      saving.value = false
+    }
+  }
+
+  return {
+    form,
+    saving,
+    isReverseGeocoding,
+    isPlaceBusy,
+    regionText,
+    tagOptions: ADDRESS_LABELS,
+    handleChooseLocation,
+    handleTagClick(tag: string) {
+      form.value.label = form.value.label === tag ? '' : tag
+    },
+    handleDefaultChange(isOn: boolean) {
+      form.value.isDefault = isOn ? 1 : 0
+    },
+    handleSave,
+  }
+}
