@@ -1,9 +1,9 @@
 import { every, now, random } from '@/host/clock'
 import { request } from '@/host/http'
 import { log } from '@/host/log'
-import { networkType } from '@/host/network'
+import { networkType, onNetworkChange } from '@/host/network'
 import { timedId } from '@/utils/uniqueId'
-import { buildEvent, isEventSizeValid, type AnalyticsEvent, type TrackOptions } from './event'
+import { buildEvent, isEventSizeValid, type TrackOptions } from './event'
 import { AnalyticsIdentityStore, AnalyticsSessionManager } from './identity'
 import { findPropertyFault, isValidEventName, sanitizeProperties, type EventProperties } from './properties'
 import { EventQueue, type QueuedEvent } from './queue'
@@ -37,13 +37,6 @@ export type AnalyticsConfig = typeof ANALYTICS_DEFAULTS &
 
 const RETRY_DELAYS = [5000, 30_000, 120_000]
 
-/** What the phone says now; undefined when it cannot tell. */
-const readNetworkType = () =>
-  networkType().then(
-    (answer) => answer.networkType || undefined,
-    () => undefined,
-  )
-
 /**
  * Records events and sends them in batches. Nothing here throws or waits: an event is stored when the call returns,
  * and the sending is nobody's concern but the client's own.
@@ -56,6 +49,7 @@ export class AnalyticsClient {
   private enabled: boolean
   private consentGranted = load(ANALYTICS_CONSENT_KEY) === true
   private commonProperties: EventProperties = {}
+  private networkType?: string
   private flushing = false
   /** raised when the queue is emptied, so that a batch under way does not come back */
   private generation = 0
@@ -68,6 +62,8 @@ export class AnalyticsClient {
     this.enabled = this.config.enabled
     this.session = new AnalyticsSessionManager(this.config.sessionTimeout)
     this.queue = new EventQueue(this.config)
+    void this.readNetworkType()
+    onNetworkChange((state) => (this.networkType = state.networkType))
     every(this.config.flushInterval, () => this.flush())
   }
 
@@ -148,7 +144,7 @@ export class AnalyticsClient {
     if (this.flushing || this.queue.size === 0) return
     this.flushing = true
     try {
-      if ((await readNetworkType()) === 'none') {
+      if ((await this.readNetworkType()) === 'none') {
         this.log('当前无网络，保留本地队列')
       } else if (this.isAllowed()) {
         const batch = this.queue.takeReady(this.config.batchSize)
@@ -180,18 +176,20 @@ export class AnalyticsClient {
       app: this.config,
       identity: this.identity,
       sessionId: this.session.sessionId,
+      networkType: this.networkType,
       common: this.commonProperties,
     })
     if (!isEventSizeValid(event, this.config.maxEventSize)) return this.log('事件超过大小限制，已丢弃')
     this.queue.enqueue(event)
-    void this.completeEvent(event, options)
+    if (options.flush || this.queue.size >= this.config.batchSize) void this.flush()
   }
 
-  /** The phone tells its network type only later. The event is stored by then, so that a reload does not lose it. */
-  private async completeEvent(event: AnalyticsEvent, options: TrackOptions): Promise<void> {
-    const current = await readNetworkType()
-    if (current && !options.networkType) event.network_type = current
-    if (options.flush || this.queue.size >= this.config.batchSize) await this.flush()
+  /** The phone answers later than the first events are recorded, and those are not to wait: they get it afterwards. */
+  private async readNetworkType(): Promise<string | undefined> {
+    const answer = await networkType().catch(() => undefined)
+    this.networkType = answer?.networkType || undefined
+    this.queue.completeNetworkType(this.networkType)
+    return this.networkType
   }
 
   private async send(batch: QueuedEvent[]): Promise<void> {

@@ -43,6 +43,7 @@ interface EventContext {
   app: { appName: string; appVersion: string; env: string }
   identity: AnalyticsIdentityStore
   sessionId: string
+  networkType?: string
   /** set once for all events; a text here stands in where an event has none of its own */
   common: EventProperties
 }
@@ -51,7 +52,7 @@ export function buildEvent(
   name: string,
   properties: EventProperties,
   options: TrackOptions,
-  { app, identity, sessionId, common }: EventContext,
+  { app, identity, sessionId, networkType, common }: EventContext,
 ): AnalyticsEvent {
   const page = readCurrentPage()
   const orCommon = (key: string, ...texts: (string | undefined)[]) =>
@@ -73,7 +74,7 @@ export function buildEvent(
     referrer_page: orCommon('referrer_page', options.referrerPage),
     is_login: identity.loginId !== '',
     user_type: orCommon('user_type', options.userType),
-    network_type: orCommon('network_type', options.networkType),
+    network_type: orCommon('network_type', options.networkType, networkType),
     properties: Object.keys(properties).length ? properties : undefined,
   }
 }

@@ -40,6 +40,11 @@ export class EventQueue {
     return ready
   }
 
+  /** Stored with the next change. */
+  completeNetworkType(networkType: string | undefined): void {
+    for (const { event } of this.events) event.network_type ??= networkType
+  }
+
   clear(): void {
     this.keep([])
   }

@@ -100,10 +100,10 @@ test('the collector of the sandbox takes the whole road', async () => {
   const events = () => sandbox.control('analytics.list') as AnalyticsEvent[]
   const expected = ['app_launch', 'session_start', 'app_show', 'page_view', ...boughtOneProduct]
   await vi.waitFor(() => expect(names(events())).toEqual(expected), { timeout: 60_000, interval: 1000 })
+  expect(new Set(events().map((event) => event.network_type))).toEqual(new Set(['wifi']))
   expect(events().at(-1)).toMatchObject({
     app_name: '酥禾仓',
     page_path: '/pages/payment/result?orderId=9001',
-    network_type: 'wifi',
     properties: { payment_no: 'P1', order_id: '9001', amount: 25 },
   })
 })

@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import type { HttpAnswer, HttpRequest } from '@/host/http'
+import type { NetworkState } from '@/host/network'
 import type { Interceptor, StackEntry } from '@/host/pages'
 import { memoryStorage } from '@/host/testing'
 import type { AnalyticsEvent } from './event'
@@ -15,7 +16,8 @@ function pageAt(url: string): StackEntry {
 /** A phone with storage, network and page stack, and the collector at the other end. Needs fake timers. */
 export class Phone {
   readonly storage = memoryStorage()
-  networkType = 'wifi'
+  private network = 'wifi'
+  private networkListener: (state: NetworkState) => void = () => {}
   stack = [pageAt('/pages/home/index')]
   /** What the collector does with the next batches: a status, or "silent" for no answer at all. Then it takes them. */
   answers: (number | 'silent')[] = []
@@ -34,7 +36,13 @@ export class Phone {
     const { replaceHost } = await import('@/host/testing')
     replaceHost({
       storage: this.storage,
-      network: { networkType: async () => ({ networkType: this.networkType }) },
+      network: {
+        networkType: async () => ({ networkType: this.network }),
+        onNetworkChange: (listener) => {
+          this.networkListener = listener
+          return () => {}
+        },
+      },
       http: { request: (request) => this.send(request) },
       pages: {
         pages: () => [...this.stack],
@@ -45,6 +53,11 @@ export class Phone {
       },
     })
     return import('.')
+  }
+
+  set networkType(networkType: string) {
+    this.network = networkType
+    this.networkListener({ networkType, isConnected: networkType !== 'none' })
   }
 
   async open(url: string): Promise<void> {
@@ -67,7 +80,7 @@ export class Phone {
   async send(request: HttpRequest): Promise<HttpAnswer> {
     this.requests.push(request)
     if (request.url.endsWith(CONFIG_ADDRESS)) return { statusCode: 200, data: this.config, header: {} }
-    if (this.networkType === 'none') throw new Error('request:fail')
+    if (this.network === 'none') throw new Error('request:fail')
     const answer = this.answers.shift() ?? 204
     if (answer === 'silent') throw new Error('request:fail timeout')
     if (answer < 300) this.received.push(...(request.data as { events: AnalyticsEvent[] }).events)
