@@ -20,6 +20,16 @@ declare global {
   }
 }
 
+/** Over the air only encrypted; this machine serves development. */
+function isTrusted(address: string): boolean {
+  try {
+    const { protocol, hostname } = new URL(address)
+    return protocol === 'https:' || ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
+  } catch {
+    return false
+  }
+}
+
 /**
  * Adds the map script whose address this page was given. Only a page without an origin of its own runs it: beside the
  * app's stored login, a crafted link could bring any script.
@@ -27,6 +37,7 @@ declare global {
 export function loadMapScript(address: string): Promise<void> {
   return new Promise((resolve, reject) => {
     if (self.origin !== 'null') return reject(new Error('The map needs a sandboxed frame'))
+    if (!isTrusted(address)) return reject(new Error('No address for a map script'))
     const script = document.createElement('script')
     script.async = true
     script.src = address
