@@ -61,17 +61,23 @@ describe('late answers', () => {
       removal,
     )
     cart.setCartOperationResult({ cartSnapshot: snapshot(line('1', { quantity: 5 }), line('2'), line('3')) }, before)
-    expect(seen()).toBe('1×5✓ 2×1')
+    expect(seen()).toBe('1×5✓ 2×1 4×1✓')
 
     load(line('1', { quantity: 4 }), line('2'), line('3')) // asked for after all of that: the server's word counts
     expect(seen()).toBe('1×4✓ 2×1✓ 3×1✓')
   })
 
-  it('show what the server made of a change', () => {
-    load(line('1'))
-    const change = cart.updateItemQuantity('1', 9)
-    cart.setCartOperationResult({ cartSnapshot: snapshot(line('1', { quantity: 6 })) }, change)
-    expect(seen()).toBe('1×6✓')
+  it('of a change older than the cart held bring only what the server made of that change', () => {
+    load(line('1'), line('2'), line('3'))
+    const slow = cart.updateItemQuantity('1', 9)
+    cart.setCartOperationResult(undefined, cart.updateItemChecked('2', false))
+    cart.updateItemChecked('1', false)
+    load(line('1'), line('2', { checked: false }), line('3', { quantity: 4 }))
+    const asItWas = snapshot(line('1', { quantity: 6, unitPrice: 2 }), line('2'), line('3'))
+    cart.setCartOperationResult({ cartSnapshot: asItWas }, slow)
+    expect(seen()).toBe('1×6 2×1 3×4✓')
+    cart.updateItemChecked('1', true)
+    expect(cart.totalPrice).toBe(6 * 2 + 4 * 2.5)
   })
 
   it('take back a refused change only', () => {
@@ -83,11 +89,19 @@ describe('late answers', () => {
   })
 
   it('of a load that left before a line was added keep that line', () => {
-    const early = cart.startRequest()
     const adding = cart.startRequest()
-    cart.setCartOperationResult({ cartSnapshot: snapshot(line('1')) }, adding)
+    const early = cart.startRequest()
+    expect(cart.setCartOperationResult({ cartSnapshot: snapshot(line('1')) }, adding)).toBe(true)
     cart.setCartList(snapshot(), early)
     expect(seen()).toBe('1×1✓')
+  })
+
+  it('say when only another load can show an added line', () => {
+    const adding = cart.startRequest()
+    load(line('2'))
+    expect(cart.setCartOperationResult({ cartSnapshot: snapshot(line('1')) }, adding)).toBe(false)
+    expect(cart.setCartOperationResult({ cartCount: 2 }, cart.startRequest())).toBe(false)
+    expect(seen()).toBe('2×1✓')
   })
 
   it('of an earlier login change nothing', () => {

@@ -17,8 +17,7 @@ import {
 /** What the buyer did to one line. */
 interface LineEdit {
   id: string
-  field: 'quantity' | 'checked' | 'removed'
-  value: number | boolean
+  change: Partial<CartItem> | 'removed'
   /** when the server said yes to it: snapshots asked for before that may not know it */
   answeredAt: number
 }
@@ -34,17 +33,24 @@ const emptyCart: CartSnapshot = { groups: [] }
 
 function withEdits(snapshot: CartSnapshot, edits: readonly LineEdit[]): CartSnapshot {
   if (!edits.length) return snapshot
-  const changes = new Map<string, Partial<Record<LineEdit['field'], LineEdit['value']>>>()
-  for (const { id, field, value } of edits) changes.set(id, { ...changes.get(id), [field]: value })
+  const removed = new Set<string>()
+  const changed = new Map<string, Partial<CartItem>>()
+  for (const { id, change } of edits) {
+    if (change === 'removed') removed.add(id)
+    else changed.set(id, { ...changed.get(id), ...change })
+  }
   const groups = snapshot.groups.map((group) => ({
     ...group,
     totalQty: undefined, // counted before the edits
     items: cartItemsOf([group])
-      .filter((item) => !changes.get(cartItemIdOf(item))?.removed)
-      .map((item): CartItem => Object.assign({ ...item }, changes.get(cartItemIdOf(item)))),
+      .filter((item) => !removed.has(cartItemIdOf(item)))
+      .map((item) => ({ ...item, ...changed.get(cartItemIdOf(item)) })),
   }))
   return { ...snapshot, totalCount: undefined, groups: groups.filter((group) => group.items.length) }
 }
+
+/** With a quantity its price may change. The tick is left out: this answer may not know the newest one. */
+const withoutTick = ({ checked: _, ...line }: CartItem): Partial<CartItem> => line
 
 /**
  * The buyer's cart: the server's last snapshot, and over it what the buyer has changed since.
@@ -79,7 +85,7 @@ export const useCartStore = defineStore('cart', () => {
 
   /** Counts requests and answers, which puts them in order. */
   let moment = 0
-  /** A load that left before this moment knows less than the snapshot held. */
+  /** Snapshots asked for before this moment may know less than the one held. */
   let knownAt = 0
 
   function startRequest(made: readonly LineEdit[] = []): CartRequest {
@@ -99,34 +105,41 @@ export const useCartStore = defineStore('cart', () => {
     setItemCount(items.value.length)
   }
 
-  function take(snapshot: CartSnapshot | null | undefined, leftAt: number) {
-    serverCart.value = snapshot?.groups ? snapshot : emptyCart
-    edits.value = edits.value.filter((edit) => edit.answeredAt > leftAt)
+  /** False when a newer one is held. */
+  function take(snapshot: CartSnapshot | null | undefined, leftAt: number): boolean {
+    const isNews = leftAt >= knownAt
+    if (isNews) {
+      knownAt = leftAt
+      serverCart.value = snapshot?.groups ? snapshot : emptyCart
+      edits.value = edits.value.filter((edit) => edit.answeredAt > leftAt)
+    }
     recount()
+    return isNews
   }
 
   function setCartList(snapshot: CartSnapshot | null | undefined, request: CartRequest) {
-    if (!request.isSameBuyer() || request.leftAt < knownAt) return
-    knownAt = request.leftAt
-    take(snapshot, request.leftAt)
+    if (request.isSameBuyer()) take(snapshot, request.leftAt)
   }
 
-  function setCartOperationResult(result: CartOperationResult | null | undefined, request: CartRequest) {
-    if (!request.isSameBuyer()) return
+  /** False when only another load can show what the server did: this answer brought no cart, or one that is outdated. */
+  function setCartOperationResult(result: CartOperationResult | null | undefined, request: CartRequest): boolean {
+    if (!request.isSameBuyer()) return true
     const answeredAt = ++moment
     const snapshot = result?.cartSnapshot
     const lines = new Map(cartItemsOf(snapshot?.groups ?? []).map((item) => [cartItemIdOf(item), item]))
     edits.value = edits.value.map((edit) => {
       if (!request.edits.includes(edit)) return edit
-      const line: Partial<Record<LineEdit['field'], LineEdit['value']>> = { ...lines.get(edit.id) }
-      return { ...edit, value: line[edit.field] ?? edit.value, answeredAt }
+      const line = typeof edit.change === 'object' && 'quantity' in edit.change && lines.get(edit.id)
+      return { ...edit, answeredAt, change: line ? withoutTick(line) : edit.change }
     })
-    if (snapshot) {
-      knownAt = answeredAt
-      take(snapshot, request.leftAt)
-    } else {
+    if (!snapshot) {
       setTotalCount(toFiniteNumber(result?.cartCount, totalCount.value))
+      return false
     }
+    const isTaken = take(snapshot, request.leftAt)
+    // no edit tells of an added line: a load that left before this answer must not take it away
+    if (isTaken && !request.edits.length) knownAt = answeredAt
+    return isTaken
   }
 
   /** The server refused the change: its lines show again what the server holds. */
@@ -135,10 +148,8 @@ export const useCartStore = defineStore('cart', () => {
     recount()
   }
 
-  function editLines(field: LineEdit['field'], value: LineEdit['value'], concerns: (item: CartItem) => boolean) {
-    const made = items.value
-      .filter(concerns)
-      .map((item) => ({ id: cartItemIdOf(item), field, value, answeredAt: Infinity }))
+  function editLines(change: LineEdit['change'], concerns: (item: CartItem) => boolean): CartRequest {
+    const made = items.value.filter(concerns).map((item) => ({ id: cartItemIdOf(item), change, answeredAt: Infinity }))
     edits.value = [...edits.value, ...made]
     recount()
     return startRequest(made)
@@ -167,14 +178,14 @@ export const useCartStore = defineStore('cart', () => {
     setCartOperationResult,
     undoChange,
 
-    updateItemQuantity: (id: string, quantity: number) => editLines('quantity', quantity, isOneOf([id])),
+    updateItemQuantity: (id: string, quantity: number) => editLines({ quantity }, isOneOf([id])),
     /** A line that can't be bought can't be ticked either; unticking always works. */
     updateItemChecked: (id: string, checked: boolean) =>
-      editLines('checked', checked, (item) => isOneOf([id])(item) && (!checked || isCartItemAvailable(item))),
+      editLines({ checked }, (item) => isOneOf([id])(item) && (!checked || isCartItemAvailable(item))),
     updateSupplierChecked: (ids: readonly string[], checked: boolean) =>
-      editLines('checked', checked, (item) => isOneOf(ids)(item) && isCartItemAvailable(item)),
-    updateAllChecked: (checked: boolean) => editLines('checked', checked, isCartItemAvailable),
-    removeCartItems: (ids: readonly string[]) => editLines('removed', true, isOneOf(ids)),
+      editLines({ checked }, (item) => isOneOf(ids)(item) && isCartItemAvailable(item)),
+    updateAllChecked: (checked: boolean) => editLines({ checked }, isCartItemAvailable),
+    removeCartItems: (ids: readonly string[]) => editLines('removed', isOneOf(ids)),
 
     clearCart() {
       serverCart.value = emptyCart

@@ -30,6 +30,20 @@ export function oneAtATime<A extends unknown[], T>(load: (...args: A) => Promise
   }
 }
 
+/** One at a time for a buyer's own records: after another login nobody shares the load of the one before. */
+export function oneAtATimeForBuyer<T>(load: () => Promise<T>): () => Promise<T> {
+  let running: { answer: Promise<T>; isSameBuyer: () => boolean } | undefined
+  return () => {
+    if (running?.isSameBuyer()) return running.answer
+    const isSameBuyer = sameBuyer()
+    const answer = load().finally(() => {
+      if (running?.answer === answer) running = undefined
+    })
+    running = { answer, isSameBuyer }
+    return answer
+  }
+}
+
 /** Same buyer: take it before asking; it says whether the login that asked is still held. */
 export function sameBuyer(): () => boolean {
   const { token } = readSession()

@@ -11,13 +11,15 @@ export function errorMessageOf(error: unknown, fallback: string): string {
   return texts.find(Boolean) ?? fallback
 }
 
+/** A text to read and close. */
+export function showNotice(title: string, content: string): void {
+  modal({ title, content, showCancel: false, confirmText: '知道了' }).catch(() => toast({ title: content }))
+}
+
 /** Tells the buyer what failed, in the server's words where there are any. */
 export function showError(error: unknown, fallback: string, title = fallback): void {
   if (isHandledAuthError(error)) return
   const text = errorMessageOf(error, fallback)
-  if ([...text].length > TOAST_LENGTH) {
-    modal({ title, content: text, showCancel: false, confirmText: '知道了' }).catch(() => toast({ title: text }))
-  } else {
-    toast({ title: text })
-  }
+  if ([...text].length > TOAST_LENGTH) showNotice(title, text)
+  else toast({ title: text })
 }
