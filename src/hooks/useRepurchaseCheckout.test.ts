@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/stores/user'
 import { takeRepurchaseCheckout } from '@/utils/checkoutHandOff'
 import { useRepurchaseCheckout } from './useRepurchaseCheckout'
 
@@ -80,4 +81,11 @@ test('a price that comes after the buyer has left opens nothing', async () => {
   const late = result.prepareRepurchaseAndNavigate(lines)
   close()
   expect([await late, said, opened, takeRepurchaseCheckout()]).toEqual([false, [], [], undefined])
+})
+
+test('a price that another buyer asked for opens nothing', async () => {
+  const { result } = inPage(useRepurchaseCheckout)
+  const late = result.prepareRepurchaseAndNavigate(lines)
+  useUserStore().setToken('c.d')
+  expect([await late, opened, previews]).toEqual([false, [], []])
 })

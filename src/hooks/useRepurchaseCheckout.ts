@@ -1,16 +1,7 @@
-import { ref } from 'vue'
 import type { CheckoutLine } from '@/api/checkout'
-import { orderApi } from '@/api/orders'
-import { log } from '@/host/log'
-import { modal, toast } from '@/host/ui'
-import { useUserStore } from '@/stores/user'
+import { toast } from '@/host/ui'
 import { handOverRepurchaseCheckout } from '@/utils/checkoutHandOff'
-import { hasUnavailableCheckoutParts, mergeCheckoutUnavailableMessage } from '@/utils/checkoutUnavailable'
-import { openPage } from '@/utils/router'
-import { pickFirstValidAddress } from '@/utils/savedAddress'
-import { refreshShippingAddresses } from '@/utils/shippingAddresses'
-import { showError } from '@/utils/showError'
-import { useOwnPage } from './useOwnPage'
+import { useCheckoutPreparation } from './useCheckoutPreparation'
 
 /** Lines of an order, or what a product page has chosen. */
 type Wanted = { skuId?: unknown; quantity?: unknown }
@@ -25,45 +16,25 @@ function toCheckoutLines(items: readonly Wanted[] | null | undefined): CheckoutL
 
 /** Buys goods at once, without the cart: from a product's page, or all of an earlier order again. */
 export function useRepurchaseCheckout() {
-  const page = useOwnPage()
-  const isPreparingRepurchase = ref(false)
+  const { isPreparing, prepareAndNavigate } = useCheckoutPreparation('RepurchaseCheckout')
 
   /** True when the order confirmation has opened. */
   async function prepareRepurchaseAndNavigate(
     wanted: readonly Wanted[] | null | undefined,
     checkoutId?: string,
   ): Promise<boolean> {
-    if (isPreparingRepurchase.value) return false
+    if (isPreparing.value) return false
     const items = toCheckoutLines(wanted)
     if (!items.length) {
       toast({ title: '订单商品信息缺失，暂时无法再次购买' })
       return false
     }
-    isPreparingRepurchase.value = true
-    try {
-      const defaultAddress = await refreshShippingAddresses()
-      const address = pickFirstValidAddress(useUserStore().currentAddress, defaultAddress)
-      const preview = await orderApi.checkoutPreview(
-        { source: 2, items, ...(address && { addressId: address.addressId }) },
-        { needToast: false },
-      )
-      if (!page.isOnTop()) return false
-      if (address && hasUnavailableCheckoutParts(preview)) {
-        const content = mergeCheckoutUnavailableMessage(preview)
-        await modal({ title: '无法结算', content, showCancel: false, confirmText: '知道了' })
-        return false
-      }
-      handOverRepurchaseCheckout({ items, address, preview })
-      await openPage('/pages/order/confirm', { checkoutMode: 'repurchase', checkoutId })
-      return true
-    } catch (failure) {
-      log('error', '[RepurchaseCheckout] 结算预览失败:', failure)
-      if (page.isOnTop()) showError(failure, '结算失败，请稍后重试', '无法结算')
-      return false
-    } finally {
-      isPreparingRepurchase.value = false
-    }
+    return prepareAndNavigate({
+      source: { source: 2, items },
+      query: { checkoutMode: 'repurchase', checkoutId },
+      handOver: (priced) => handOverRepurchaseCheckout({ items, ...priced }),
+    })
   }
 
-  return { isPreparingRepurchase, prepareRepurchaseAndNavigate }
+  return { isPreparingRepurchase: isPreparing, prepareRepurchaseAndNavigate }
 }

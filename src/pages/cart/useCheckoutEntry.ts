@@ -1,0 +1,25 @@
+import { useCheckoutPreparation } from '@/hooks/useCheckoutPreparation'
+import { toast } from '@/host/ui'
+import { handOverCartCheckout } from '@/utils/checkoutHandOff'
+import { toText } from '@/utils/values'
+
+/** From the ticked lines of the cart to the order confirmation, with a price that it need not ask for again. */
+export function useCheckoutEntry() {
+  const { isPreparing, prepareAndNavigate } = useCheckoutPreparation('CheckoutEntry')
+
+  async function prepareCheckoutAndNavigate(lineIds: readonly unknown[], checkoutId?: string): Promise<boolean> {
+    if (isPreparing.value) return false
+    const cartItemIds = [...new Set(lineIds.map((id) => toText(id)))].filter(Boolean)
+    if (!cartItemIds.length) {
+      toast({ title: '请选择结算商品' })
+      return false
+    }
+    return prepareAndNavigate({
+      source: { source: 1, cartItemIds },
+      query: { cartItemIds: cartItemIds.join(), checkoutId },
+      handOver: (priced) => handOverCartCheckout({ cartItemIds, ...priced }),
+    })
+  }
+
+  return { isPreparingCheckout: isPreparing, prepareCheckoutAndNavigate }
+}
