@@ -1,8 +1,9 @@
 import { IMAGE_PLACEHOLDER_PATH } from '@/utils/assets'
 import { resolveContentMediaUrl } from '@/utils/cdn'
 import { formatPrice } from '@/utils/format'
-import { toFiniteNumber, toText, toTrimmedText } from '@/utils/values'
+import { toFiniteNumber, toNumberOrNull, toText, toTrimmedText } from '@/utils/values'
 import type { OrderItem } from './orders'
+import type { ReviewSummary } from './reviews'
 
 /** A review button. */
 export interface ReviewEntryState {
@@ -43,6 +44,12 @@ export const REVIEW_STAR_ICONS = {
 /** Display address of a picture of a review or an order. */
 export function normalizeReviewImage(value: unknown, fallback = IMAGE_PLACEHOLDER_PATH): string {
   return resolveContentMediaUrl(value) || fallback
+}
+
+/** The share of good reviews in percent, without the sign. */
+export function formatGoodRate(summary: Pick<ReviewSummary, 'goodRate'> | null | undefined): string {
+  const rate = toNumberOrNull(summary?.goodRate) ?? 0
+  return Number.isInteger(rate) ? String(rate) : rate.toFixed(1)
 }
 
 /** A product row of the review pages. */
