@@ -41,6 +41,19 @@ test('an invalid source says so', () => {
   expect(open({ kind: 'video', sourceType: 'https', source: 'http://a.test' }).status.value?.title).toBe('媒体地址无效')
 })
 
+test('the full-screen button opens full screen and leaves it', () => {
+  const { isFullscreen, followFullscreen } = open({
+    kind: 'video',
+    sourceType: 'https',
+    source: 'https://a.test/a.mp4',
+  })
+  const states = [true, false].map((fullScreen) => {
+    followFullscreen({ detail: { fullScreen } })
+    return isFullscreen.value
+  })
+  expect(states).toEqual([true, false])
+})
+
 test('the back press leaves full screen first, and the page closes once', async () => {
   const preview = open({ kind: 'video', sourceType: 'https', source: 'https://a.test/a.mp4' })
   preview.isFullscreen.value = true

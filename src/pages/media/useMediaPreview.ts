@@ -41,6 +41,11 @@ export function useMediaPreview(player: Readonly<Ref<{ pause(): void } | null>>)
     else reloadKey.value++
   }
 
+  /** The player's full-screen button asks for either. */
+  function followFullscreen({ detail }: { detail: { fullScreen?: boolean } }): void {
+    isFullscreen.value = detail.fullScreen !== false
+  }
+
   function fail(): void {
     player.value?.pause()
     hasFailed.value = true
@@ -81,5 +86,5 @@ export function useMediaPreview(player: Readonly<Ref<{ pause(): void } | null>>)
     return true
   })
 
-  return { source, status, reloadKey, isPageVisible, isFullscreen, hasFailed, retry, fail, leave }
+  return { source, status, reloadKey, isPageVisible, isFullscreen, hasFailed, retry, followFullscreen, fail, leave }
 }
