@@ -20,7 +20,7 @@ const run = (name, command, args) =>
     const started = performance.now()
     const child = spawn(process.execPath, [`${root}node_modules/${command}`, ...args], {
       cwd: root,
-      env: { ...process.env, CHROMIUM_PATH: chromium, FORCE_COLOR: process.stdout.isTTY ? '1' : '0' },
+      env: { ...process.env, CHROMIUM_PATH: chromium, NO_COLOR: '1' },
       stdio: ['ignore', 'pipe', 'pipe'],
     })
     let output = ''
@@ -28,8 +28,8 @@ const run = (name, command, args) =>
     child.stderr.on('data', (text) => (output += text))
     child.on('close', (code) => {
       const seconds = ((performance.now() - started) / 1000).toFixed(1)
-      console.log(`\n— ${name}: ${code === 0 ? 'ok' : 'FAILED'} (${seconds} s)`)
-      if (code !== 0 || name.endsWith('tests')) console.log(output.trimEnd())
+      console.log(`${name}: ${code === 0 ? 'ok' : 'FAILED'} (${seconds} s)`)
+      if (code !== 0) console.log(output.trimEnd())
       resolve(code === 0)
     })
   })
