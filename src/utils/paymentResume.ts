@@ -26,8 +26,8 @@ export function takePaymentAnswer(paymentNo: string): PaymentResumeResult | unde
 }
 
 /** After a payment that has ended: orders and the buyer's own page show it. */
-export function settlePayment(paymentNo?: string): void {
-  clearPendingPayment(paymentNo)
+export function settlePayment(paymentNo: string): void {
+  if (paymentNo) clearPendingPayment(paymentNo)
   notifyOrderDataChanged()
   invalidatePageRefresh(USER_PAGE)
 }

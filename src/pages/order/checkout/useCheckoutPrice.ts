@@ -1,0 +1,171 @@
+import { computed, ref, shallowRef } from 'vue'
+import type { Address } from '@/api/address'
+import {
+  buildCouponSelectionParams,
+  orderConfirmAccessors,
+  type CheckoutGroup,
+  type CheckoutPreview,
+  type CheckoutPreviewRequest,
+  type CheckoutSource,
+  type CouponSelection,
+} from '@/api/checkout'
+import { orderApi } from '@/api/orders'
+import { log } from '@/host/log'
+import { modal } from '@/host/ui'
+import type { OwnPage } from '@/hooks/useOwnPage'
+import { hasUnavailableCheckoutParts, mergeCheckoutUnavailableMessage } from '@/utils/checkoutUnavailable'
+import { newestWins } from '@/utils/lateAnswers'
+import { goBack } from '@/utils/router'
+import { hasValidAddressId, pickFirstValidAddress } from '@/utils/savedAddress'
+import { toFiniteNumber, toText } from '@/utils/values'
+
+export const LEAVE_DELAY = 800
+
+interface PriceOptions {
+  /** what the buyer tries out; the held choice without it. Its answer is only returned, not applied. */
+  trial?: CouponSelection
+  /** the page has nothing to show without this price */
+  isFirst?: boolean
+  onError?(failure: unknown): void
+}
+
+const { getGroupSupplierId, getGroupSupplierName } = orderConfirmAccessors
+
+/** Whether a price made for one address holds for the other: an edited address keeps its id. */
+function isSamePlace(a: Address | null, b: Address | null): boolean {
+  const placeOf = (address: Address | null) => JSON.stringify({ ...address, isDefault: undefined })
+  return a === b || placeOf(a) === placeOf(b)
+}
+
+/** What is bought, where it goes, and what the server asks for it. */
+export function useCheckoutPrice(page: OwnPage) {
+  const source = shallowRef<CheckoutSource>({ source: 1, cartItemIds: [] })
+  const currentAddress = shallowRef<Address | null>(null)
+  const shopRemarks = ref<Record<string, string>>({})
+  const preview = shallowRef<CheckoutPreview>()
+  /** the preview is what an order would cost now */
+  const previewReady = ref(false)
+  const isPricing = ref(false)
+  /** the goods can't be sent to the current address */
+  const isUnavailable = ref(false)
+
+  const hasGoods = computed(
+    () => (source.value.source === 1 ? source.value.cartItemIds : source.value.items).length > 0,
+  )
+  const orderGroups = computed(() => preview.value?.groups ?? [])
+  const selectedCouponId = computed(() => toText(preview.value?.userCouponId))
+  const amount = (key: 'itemAmount' | 'activityAmount' | 'freightAmount' | 'couponAmount' | 'payableAmount') =>
+    computed(() => Math.max(0, toFiniteNumber(preview.value?.[key])))
+
+  const getGroupRemark = (group: CheckoutGroup) => shopRemarks.value[getGroupSupplierId(group)] ?? ''
+
+  function joinShopRemarks(): string | undefined {
+    const remarks = orderGroups.value.map((group) => {
+      const remark = getGroupRemark(group).trim()
+      return remark && `${getGroupSupplierName(group)}：${remark}`
+    })
+    return remarks.filter(Boolean).join('；') || undefined
+  }
+
+  /** What a preview and an order both ask for. */
+  function checkoutRequest(coupon: CouponSelection): CheckoutPreviewRequest {
+    const address = pickFirstValidAddress(currentAddress.value)
+    const remark = joinShopRemarks()
+    return { ...source.value, ...(address && { addressId: address.addressId }), ...coupon, ...(remark && { remark }) }
+  }
+
+  function applyPreview(answer: CheckoutPreview): void {
+    preview.value = answer
+    previewReady.value = true
+  }
+
+  const prices = newestWins()
+  let pricedFor: Address | null = null
+  /** the newest answer to a trial */
+  let offer: CheckoutPreview | undefined
+
+  /** False when another price has been asked for since. */
+  function acceptTrial(trial: CheckoutPreview): boolean {
+    const stands = trial === offer
+    if (stands) applyPreview(trial)
+    return stands
+  }
+
+  /** Asks for the price. Only the newest question's answer counts, and only for the address that is then the current one. */
+  async function previewCheckout({ trial, isFirst, onError }: PriceOptions = {}): Promise<CheckoutPreview | undefined> {
+    if (!hasGoods.value) {
+      preview.value = undefined
+      previewReady.value = false
+      return undefined
+    }
+    const isNewest = prices.start()
+    const held = buildCouponSelectionParams(preview.value?.couponSelectionMode, selectedCouponId.value)
+    isPricing.value = true
+    isUnavailable.value = false
+    offer = undefined
+    if (!trial) previewReady.value = false
+    try {
+      let answer: CheckoutPreview
+      do {
+        pricedFor = currentAddress.value
+        answer = await orderApi.checkoutPreview(checkoutRequest(trial ?? held), { needToast: false })
+        if (!isNewest()) return undefined
+      } while (!isSamePlace(pricedFor, currentAddress.value))
+
+      if (hasValidAddressId(pricedFor) && hasUnavailableCheckoutParts(answer)) {
+        isUnavailable.value = true
+        await tellUnavailable(answer, isFirst)
+        return undefined
+      }
+      if (trial) offer = answer
+      else applyPreview(answer)
+      return answer
+    } catch (failure) {
+      if (!isNewest()) return undefined
+      log('error', '[OrderConfirm] 结算预览失败:', failure)
+      if (!trial) preview.value = undefined
+      onError?.(failure)
+      if (isFirst && hasValidAddressId(currentAddress.value)) page.later(LEAVE_DELAY, () => void goBack())
+      return undefined
+    } finally {
+      if (isNewest()) isPricing.value = false
+    }
+  }
+
+  async function tellUnavailable(answer: CheckoutPreview, leaves = false): Promise<void> {
+    if (!page.isOnTop()) return
+    const content = mergeCheckoutUnavailableMessage(answer)
+    await modal({ title: '无法结算', content, showCancel: false, confirmText: '知道了' }).catch(() => {})
+    if (leaves && page.isOnTop()) await goBack()
+  }
+
+  return {
+    source,
+    currentAddress,
+    shopRemarks,
+    preview,
+    previewReady,
+    isPricing,
+    isUnavailable,
+    hasGoods,
+    orderGroups,
+    selectedCouponId,
+    productTotal: amount('itemAmount'),
+    activityDiscount: amount('activityAmount'),
+    shippingFee: amount('freightAmount'),
+    couponDiscount: amount('couponAmount'),
+    payAmount: amount('payableAmount'),
+    getGroupRemark,
+    checkoutRequest,
+    previewCheckout,
+    /** Takes a price that another page has just asked for, for the same address. */
+    takeOver(priced: CheckoutPreview): void {
+      pricedFor = currentAddress.value
+      applyPreview(priced)
+    },
+    acceptTrial,
+    /** False when the newest price was asked for another address than the current one. */
+    isPricedForAddress: () => isSamePlace(pricedFor, currentAddress.value),
+  }
+}
+export type CheckoutPrice = ReturnType<typeof useCheckoutPrice>

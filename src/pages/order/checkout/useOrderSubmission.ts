@@ -1,0 +1,130 @@
+import { ref } from 'vue'
+import { toEventText, toUniqueEventTexts, trackCommerceEvent } from '@/analytics'
+import { orderConfirmAccessors, type OrderSaga, type SubmitOrderRequest } from '@/api/checkout'
+import { orderApi } from '@/api/orders'
+import { now } from '@/host/clock'
+import { log } from '@/host/log'
+import { toast } from '@/host/ui'
+import type { OwnPage } from '@/hooks/useOwnPage'
+import { useCartStore } from '@/stores/cart'
+import { notifyOrderDataChanged } from '@/utils/orderData'
+import { USER_PAGE } from '@/utils/pagePath'
+import { invalidatePageRefresh } from '@/utils/refreshGate'
+import { openPage, replacePage } from '@/utils/router'
+import { showError } from '@/utils/showError'
+import { writeStorage } from '@/utils/storage'
+import { ORDER_LIST_STATUS_KEY } from '@/utils/storageKeys'
+import { randomDigits } from '@/utils/uniqueId'
+import { sleep, toText } from '@/utils/values'
+import type { CheckoutPrice } from './useCheckoutPrice'
+
+const SAGA_ATTEMPTS = 30
+const SAGA_INTERVAL = 1000
+const SUCCESS_SHOWN = 500
+
+/** The server makes the order in steps of its own; the order exists once they are through. */
+async function waitForOrder(orderId: string): Promise<OrderSaga> {
+  for (let attempt = 0; attempt < SAGA_ATTEMPTS; attempt++) {
+    if (attempt) await sleep(SAGA_INTERVAL)
+    const saga = await orderApi.getOrderSaga({ orderId })
+    if (saga.sagaStatus === 'COMPLETED') return saga
+    if (saga.failureMessage) throw new Error(saga.failureMessage)
+  }
+  throw new Error('订单仍在处理中，请稍后在订单列表查看')
+}
+
+/** Turns the priced checkout into one order, however often it has to be sent. */
+export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkoutId: () => string) {
+  const isSubmitting = ref(false)
+  /** the order is made, and the page has nothing left to do */
+  const isRedirectingToPayment = ref(false)
+  let submitRequestId = ''
+
+  function submitRequest(): SubmitOrderRequest {
+    const { couponSelectionMode, promotionQuoteToken } = price.preview.value ?? {}
+    submitRequestId ||= `submit_order_${now()}_${randomDigits()}`
+    return {
+      ...price.checkoutRequest({
+        ...(couponSelectionMode && { couponSelectionMode }),
+        ...(price.selectedCouponId.value && { userCouponId: price.selectedCouponId.value }),
+      }),
+      promotionQuoteToken,
+      requestId: submitRequestId,
+      expectedAmount: price.payAmount.value,
+    }
+  }
+
+  function clickProperties() {
+    const items = price.orderGroups.value.flatMap(orderConfirmAccessors.getGroupItems)
+    return {
+      checkout_id: checkoutId(),
+      item_count: items.reduce((sum, item) => sum + orderConfirmAccessors.getCartItemQuantity(item), 0),
+      total_amount: price.payAmount.value,
+      product_ids: toUniqueEventTexts(items.map((item) => item.spuId)),
+      sku_ids: toUniqueEventTexts(items.map((item) => item.skuId)),
+    }
+  }
+
+  async function submit(): Promise<void> {
+    const properties = clickProperties()
+    trackCommerceEvent('order_submit_click', properties)
+
+    const fail = (failure: unknown, logged: string, shown = failure) => {
+      const reason = failure instanceof Error ? failure.message : toText(failure, '订单提交失败')
+      const { checkout_id, total_amount } = properties
+      trackCommerceEvent('order_submit_fail', { checkout_id, total_amount, fail_reason: reason.slice(0, 120) })
+      log('error', `[OrderConfirm] ${logged}:`, failure)
+      if (page.isOnTop()) showError(shown, '提交订单失败')
+    }
+
+    const request = submitRequest()
+    try {
+      const answer = await orderApi.submitOrder(request, { needToast: false })
+      if (answer.failureMessage) {
+        fail(new Error(answer.failureMessage), '订单创建失败')
+        if (page.isOnTop()) void price.previewCheckout() // the buyer agrees to the new price, or changes the order
+        return
+      }
+      if (!answer.orderId) {
+        return fail('订单创建结果异常', '订单创建结果异常', new Error('订单创建结果异常，请稍后重试'))
+      }
+      const saga = await waitForOrder(toText(answer.orderId))
+      const orderId = toText(saga.orderId) || toText(answer.orderId)
+      trackCommerceEvent('order_submit_success', { ...properties, order_id: toEventText(orderId) })
+      finish(orderId, request, answer.needPayment)
+    } catch (failure) {
+      fail(failure, '提交订单失败')
+    }
+  }
+
+  function finish(orderId: string, request: SubmitOrderRequest, needPayment: unknown): void {
+    if (request.source === 1) {
+      const cart = useCartStore()
+      cart.setCartOperationResult(null, cart.removeCartItems(request.cartItemIds))
+    }
+    notifyOrderDataChanged()
+    invalidatePageRefresh(USER_PAGE)
+    isRedirectingToPayment.value = true
+    toast({ title: '下单成功', icon: 'success' })
+    page.later(SUCCESS_SHOWN, () => {
+      if (needPayment !== undefined && Number(needPayment) === 0) {
+        writeStorage(ORDER_LIST_STATUS_KEY, 'PENDING_SHIPMENT')
+        void replacePage('/pages/order/list')
+      } else {
+        void openPage('/pages/payment/index', { orderId, paymentTarget: 'ORDER', checkoutId: checkoutId() })
+      }
+    })
+  }
+
+  return {
+    isSubmitting,
+    isRedirectingToPayment,
+    /** What is ordered has changed, so the next submission is another order. */
+    forgetRequest: () => void (submitRequestId = ''),
+    async submitOrder(): Promise<void> {
+      isSubmitting.value = true
+      await submit()
+      isSubmitting.value = false
+    },
+  }
+}

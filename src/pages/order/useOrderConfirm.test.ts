@@ -1,0 +1,281 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Address } from '@/api/address'
+import type { CheckoutPreview } from '@/api/checkout'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useCartStore } from '@/stores/cart'
+import { useUserStore } from '@/stores/user'
+import { handOverCartCheckout } from '@/utils/checkoutHandOff'
+import { getOrderDataGeneration } from '@/utils/orderData'
+import { ORDER_CONFIRM_ADDRESS_KEY } from '@/utils/storageKeys'
+import { useOrderConfirm } from './useOrderConfirm'
+
+interface Call {
+  name: string
+  data: Record<string, unknown>
+}
+/** A price that names what it was made for. */
+const priced = (payableAmount: number, more: Partial<CheckoutPreview> = {}): CheckoutPreview => ({
+  ...{ payableAmount, couponSelectionMode: 1, userCouponId: '', promotionQuoteToken: `for ${payableAmount}` },
+  groups: [{ supplierId: '5', shopName: '麦田', items: [{ id: '1', skuId: '11', spuId: '21', quantity: 2 }] }],
+  ...more,
+})
+const addressOf = (addressId: string, city = '杭州市') => ({ addressId, city, isDefault: 0 }) as Address
+
+const storage = memoryStorage()
+let calls: Call[]
+let said: string[]
+let opened: string[]
+let confirms: boolean
+/** by the last part of the path: what the server answers, or throws */
+let server: Record<string, (data: Call['data']) => unknown>
+let undo = () => {}
+
+const named = (name: string) => calls.filter((call) => call.name === name).map(({ data }) => data)
+const settle = () => vi.advanceTimersByTimeAsync(0)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  calls = []
+  said = []
+  opened = []
+  confirms = true
+  server = {
+    list: () => [addressOf('A'), addressOf('B', '上海市')],
+    default: () => addressOf('A'),
+    preview: ({ addressId }) => priced(addressId === 'B' ? 200 : 100),
+    submitOrder: () => ({ orderId: '77', needPayment: 1 }),
+    getOrderSaga: () => ({ orderId: '77', sagaStatus: 'COMPLETED' }),
+  }
+  storage.content.clear()
+  storage.setItem('token', 'a.b')
+  storage.setItem('user_info', { userId: '7', userType: 1 })
+  const open = async ({ url }: { url: string }) => {
+    opened.push(url)
+    return { opened: true }
+  }
+  undo = replaceHost({
+    storage,
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    pages: { push: open, replace: open, back: async () => void opened.push('back') },
+    ui: {
+      toast: ({ title }) => void said.push(title),
+      modal: async ({ title, content }) => {
+        said.push(`${title}: ${content}`)
+        return { confirm: confirms, cancel: !confirms }
+      },
+    },
+    http: {
+      request: async ({ url, data }) => {
+        const call = { name: url.replace(/.*\//, ''), data: { ...(data as Call['data']) } }
+        calls.push(call)
+        return { statusCode: 200, data: { code: '0', data: await server[call.name]?.(call.data) }, header: {} }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+const openConfirmation = async (query: Record<string, string> = { cartItemIds: '2,1', checkoutId: 'c' }) => {
+  const page = inPage(useOrderConfirm, { query })
+  await settle()
+  return page
+}
+/** A server that takes its time: the result ends the wait. */
+function slow(name: string) {
+  const answer = server[name]
+  const waiting: (() => void)[] = []
+  server[name] = (data) => new Promise((resolve) => waiting.push(() => resolve(answer?.(data))))
+  return async () => {
+    waiting.shift()?.()
+    await settle()
+  }
+}
+
+describe('the price', () => {
+  test('comes with the buyer from the cart, for the same lines and address only', async () => {
+    handOverCartCheckout({ cartItemIds: ['1', '2'], address: addressOf('A'), preview: priced(90) })
+    const { result, emit } = await openConfirmation()
+    expect([result.payAmount.value, result.canSubmit.value, named('preview')]).toEqual([90, true, []])
+    emit('hide')
+    emit('show')
+    handOverCartCheckout({ cartItemIds: ['1', '2'], address: addressOf('B'), preview: priced(90) })
+    const other = await openConfirmation()
+    expect([named('preview').length, other.result.payAmount.value]).toEqual([1, 100])
+  })
+
+  test('is asked for again when the address was changed while the first one was on its way', async () => {
+    const answerPreview = slow('preview')
+    const { result, emit } = await openConfirmation()
+    emit('hide')
+    storage.setItem(ORDER_CONFIRM_ADDRESS_KEY, addressOf('B', '上海市'))
+    emit('show')
+    await answerPreview()
+    expect([result.payAmount.value, result.canSubmit.value]).toEqual([0, false])
+    await answerPreview()
+    expect([result.payAmount.value, result.canSubmit.value]).toEqual([200, true])
+    await result.handleSubmit()
+    expect(named('submitOrder')).toMatchObject([{ addressId: 'B', expectedAmount: 200 }])
+  })
+
+  test.each([
+    ['edited', [addressOf('A', '乌鲁木齐市')], 'A'],
+    ['deleted', [addressOf('B', '上海市')], 'B'],
+  ])('follows an address that was %s in the address book', async (_, list, addressId) => {
+    const { result, emit } = await openConfirmation()
+    emit('hide')
+    useUserStore().setAddressList(list)
+    useUserStore().setDefaultAddressData(list[0] ?? null)
+    emit('show')
+    await settle()
+    expect(result.currentAddress.value).toEqual(list[0])
+    expect(named('preview').map((data) => data.addressId)).toEqual(['A', addressId])
+    emit('hide')
+    emit('show')
+    expect(named('preview')).toHaveLength(2)
+  })
+
+  test('that cannot be had leads back, unless the buyer has left already', async () => {
+    server.preview = () => priced(1, { available: false, fulfillmentMessage: '该地区暂不支持配送' })
+    await openConfirmation()
+    expect([said, opened]).toEqual([['无法结算: 该地区暂不支持配送'], ['back']])
+    const answerPreview = slow('preview')
+    const { close } = await openConfirmation()
+    close()
+    await answerPreview()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect([said.length, opened.length]).toEqual([1, 1])
+  })
+
+  test.each([
+    ['checkoutMode', 'repurchase', '结算信息已失效，请重新操作'],
+    ['cartItemIds', ' ,', '未找到已选商品，请重新结算'],
+  ])('needs goods: %s "%s" leads back', async (key, value, text) => {
+    await openConfirmation({ [key]: value })
+    await vi.advanceTimersByTimeAsync(800)
+    expect([said, opened, named('preview')]).toEqual([[text], ['back'], []])
+  })
+})
+
+describe('a coupon', () => {
+  const coupons = { couponOptions: [{ id: 'k', couponId: 't', userCouponId: 'k', available: 1 }] }
+  beforeEach(() => {
+    server.preview = ({ userCouponId, couponSelectionMode }) =>
+      userCouponId
+        ? priced(80, { ...coupons, couponSelectionMode: 2, userCouponId: 'k', mutexConfirmationRequired: 1 })
+        : priced(100, { ...coupons, couponSelectionMode: couponSelectionMode === 3 ? 3 : 1 })
+  })
+
+  test('counts once the server has priced it and the buyer has agreed to leave the group', async () => {
+    const { result } = await openConfirmation()
+    const choose = async () => {
+      result.handleSelectCoupon()
+      result.handleCouponSelect('k')
+      await result.handleConfirmCoupon()
+    }
+    confirms = false
+    await choose()
+    expect([result.payAmount.value, result.showCouponPopup.value, said.length]).toEqual([100, true, 1])
+    confirms = true
+    await choose()
+    expect([result.payAmount.value, result.showCouponPopup.value]).toEqual([80, false])
+    await result.handleSubmit()
+    expect(named('submitOrder')).toMatchObject([{ couponSelectionMode: 2, userCouponId: 'k', expectedAmount: 80 }])
+  })
+
+  test('that cannot be priced while the price itself is under way leaves a button that works', async () => {
+    const { result, emit } = await openConfirmation()
+    const answerPreview = slow('preview')
+    storage.setItem(ORDER_CONFIRM_ADDRESS_KEY, addressOf('B', '上海市'))
+    emit('show')
+    await settle()
+    server.preview = ({ couponSelectionMode }) =>
+      couponSelectionMode === 3 ? Promise.reject(new Error('')) : priced(200)
+    result.handleSelectCoupon()
+    await result.handleConfirmCoupon()
+    await answerPreview()
+    expect([said, result.payAmount.value, result.canSubmit.value]).toEqual([['网络连接失败，请检查网络'], 200, true])
+  })
+})
+
+describe('the order', () => {
+  test('is made once, for the amount on the button, and leads to the cashier', async () => {
+    const cart = useCartStore()
+    const line = (id: string) => ({ id, skuId: id, quantity: 1, checked: true, available: true })
+    const groups = [{ supplierId: '5', items: ['1', '2', '3'].map(line) }]
+    cart.setCartList({ groups } as never, cart.startRequest())
+    const before = getOrderDataGeneration()
+    const { result } = await openConfirmation()
+    result.handleGroupRemarkInput(result.orderGroups.value[0] ?? {}, { detail: { value: ' 上午送 ' } })
+    await Promise.all([result.handleSubmit(), result.handleSubmit()])
+    await result.handleSubmit()
+    await vi.advanceTimersByTimeAsync(500)
+    expect(named('submitOrder')).toEqual([
+      {
+        ...{ source: 1, cartItemIds: ['2', '1'], addressId: 'A', couponSelectionMode: 1, expectedAmount: 100 },
+        ...{
+          promotionQuoteToken: 'for 100',
+          remark: '麦田：上午送',
+          requestId: expect.stringMatching(/^submit_order_/),
+        },
+      },
+    ])
+    expect(opened).toEqual(['/pages/payment/index?orderId=77&paymentTarget=ORDER&checkoutId=c'])
+    expect([cart.itemCount, getOrderDataGeneration() - before, said]).toEqual([1, 1, ['下单成功']])
+  })
+
+  test('that needs no payment leads to the orders', async () => {
+    server.submitOrder = () => ({ orderId: '77', needPayment: null })
+    const { result } = await openConfirmation()
+    await result.handleSubmit()
+    await vi.advanceTimersByTimeAsync(500)
+    expect([opened, storage.content.get('order_list_status')]).toEqual([['/pages/order/list'], 'PENDING_SHIPMENT'])
+  })
+
+  test('keeps its request through failures, and gets a new one with a new remark', async () => {
+    const { result } = await openConfirmation()
+    server.submitOrder = () => Promise.reject(new Error('timeout'))
+    await result.handleSubmit()
+    server.submitOrder = () => ({ orderId: '77' })
+    server.getOrderSaga = () => ({ sagaStatus: 'FAILED', failureMessage: '库存不足' })
+    await result.handleSubmit()
+    result.handleGroupRemarkInput(result.orderGroups.value[0] ?? {}, { target: { value: 'x' } })
+    await result.handleSubmit()
+    const [first, second, third] = named('submitOrder').map((data) => data.requestId)
+    expect([first === second, second === third, said[1], opened]).toEqual([true, false, '库存不足', []])
+  })
+
+  test('whose price has changed shows the new one, which the buyer may confirm', async () => {
+    const { result } = await openConfirmation()
+    server.submitOrder = ({ expectedAmount }) =>
+      expectedAmount === 120 ? { orderId: '77' } : { failureMessage: '价格已变动，请重新确认' }
+    server.preview = () => priced(120)
+    await result.handleSubmit()
+    await settle()
+    expect([said, result.payAmount.value]).toEqual([['提交订单失败: 价格已变动，请重新确认'], 120])
+    await result.handleSubmit()
+    expect(result.isRedirectingToPayment.value).toBe(true)
+  })
+
+  test('is waited for 30 times, and counts although the buyer has left', async () => {
+    server.getOrderSaga = () => ({ sagaStatus: 'PROCESSING' })
+    const { result, close } = await openConfirmation()
+    void result.handleSubmit()
+    await vi.advanceTimersByTimeAsync(29_000)
+    expect([named('getOrderSaga').length, result.isSubmitting.value]).toEqual([30, false])
+    expect(said).toEqual(['提交订单失败: 订单仍在处理中，请稍后在订单列表查看'])
+
+    const before = getOrderDataGeneration()
+    void result.handleSubmit()
+    await settle()
+    close()
+    server.getOrderSaga = () => ({ sagaStatus: 'COMPLETED' })
+    await vi.advanceTimersByTimeAsync(5000)
+    expect([opened, getOrderDataGeneration() - before]).toEqual([[], 1])
+  })
+})

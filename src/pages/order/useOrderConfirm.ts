@@ -1,0 +1,188 @@
+import { computed, ref } from 'vue'
+import { createCheckoutId } from '@/analytics'
+import type { Address } from '@/api/address'
+import { orderConfirmAccessors, type CheckoutGroup } from '@/api/checkout'
+import { useOwnPage } from '@/hooks/useOwnPage'
+import { log } from '@/host/log'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { useUserStore } from '@/stores/user'
+import {
+  isPricedFor,
+  takeCartCheckout,
+  takeRepurchaseCheckout,
+  type RepurchaseCheckoutHandOff,
+} from '@/utils/checkoutHandOff'
+import { formatItemPrice } from '@/utils/format'
+import { goBack, openPage } from '@/utils/router'
+import { hasValidAddressId, pickFirstValidAddress } from '@/utils/savedAddress'
+import { refreshShippingAddresses } from '@/utils/shippingAddresses'
+import { readStorage, removeStorage } from '@/utils/storage'
+import { ORDER_CONFIRM_ADDRESS_KEY } from '@/utils/storageKeys'
+import { isSameId } from '@/utils/values'
+import { useCheckoutCoupons } from './checkout/useCheckoutCoupons'
+import { LEAVE_DELAY, useCheckoutPrice } from './checkout/useCheckoutPrice'
+import { useOrderSubmission } from './checkout/useOrderSubmission'
+
+interface InputEvent {
+  detail?: { value?: string }
+  target?: { value?: string } | null
+}
+
+const { getGroupSupplierId } = orderConfirmAccessors
+const NOTHING_CHOSEN = '未找到已选商品，请重新结算'
+
+/** One priced checkout on its way to an order. */
+export function useOrderConfirm() {
+  const page = useOwnPage()
+  const user = useUserStore()
+  const price = useCheckoutPrice(page)
+  const { currentAddress, orderGroups, hasGoods, source } = price
+
+  let checkoutId = ''
+  const submission = useOrderSubmission(page, price, () => checkoutId)
+  const { isSubmitting, isRedirectingToPayment, forgetRequest } = submission
+  const isFree = () => !isSubmitting.value && !isRedirectingToPayment.value
+  const coupons = useCheckoutCoupons(price, { isFree, onApplied: forgetRequest })
+
+  const isLoading = ref(false)
+  /** the buyer has come back to a page whose order is made */
+  const isDone = ref(false)
+  let repurchase: RepurchaseCheckoutHandOff | undefined
+  /** the store's list is the server's, so an address that it lacks is gone */
+  let isAddressListLoaded = false
+
+  onPageLoad((query) => {
+    checkoutId = query.checkoutId || createCheckoutId()
+    if (query.checkoutMode === 'repurchase') {
+      repurchase = takeRepurchaseCheckout()
+      source.value = { source: 2, items: (repurchase?.items ?? []).map((item) => ({ ...item })) }
+      if (!repurchase) leave('结算信息已失效，请重新操作')
+    } else {
+      const ids = (query.cartItemIds ?? '').split(',').map((id) => id.trim())
+      source.value = { source: 1, cartItemIds: [...new Set(ids.filter(Boolean))] }
+      if (!hasGoods.value) leave(NOTHING_CHOSEN)
+    }
+  })
+
+  function leave(reason: string): void {
+    toast({ title: reason })
+    page.later(LEAVE_DELAY, () => void goBack())
+  }
+
+  function chooseAddress(address: Address | null): boolean {
+    if (!address || !hasValidAddressId(address)) return false
+    currentAddress.value = address
+    forgetRequest()
+    return true
+  }
+
+  /** The address book may have changed the address, or lost it. */
+  function followAddressBook(): void {
+    const address = currentAddress.value
+    const listed = user.addressList.find((one) => isSameId(one.addressId, address?.addressId))
+    currentAddress.value = pickFirstValidAddress(
+      listed ?? (isAddressListLoaded ? null : address),
+      user.currentAddress,
+      user.defaultAddress,
+    )
+  }
+
+  onPageShow(() => {
+    isDone.value = isRedirectingToPayment.value
+    if (!isFree()) return
+    followAddressBook()
+    const chosen = readStorage<Address>(ORDER_CONFIRM_ADDRESS_KEY)
+    removeStorage(ORDER_CONFIRM_ADDRESS_KEY)
+    const isChosen = chooseAddress(chosen)
+    if (!orderGroups.value.length) {
+      if (hasGoods.value) void loadCheckout()
+    } else if (isChosen || !price.isPricedForAddress()) {
+      forgetRequest()
+      void price.previewCheckout()
+    }
+  })
+
+  /** The page before has just priced the same goods for the same address. */
+  function takeCachedPreview() {
+    if (source.value.source === 1) return takeCartCheckout(source.value.cartItemIds, currentAddress.value)
+    const taken = repurchase
+    repurchase = undefined
+    return taken && isPricedFor(taken, currentAddress.value) ? taken.preview : undefined
+  }
+
+  async function loadCheckout(): Promise<void> {
+    if (isLoading.value) return
+    isLoading.value = true
+    const before = currentAddress.value
+    try {
+      await refreshShippingAddresses()
+      isAddressListLoaded = true
+      // one chosen meanwhile may be newer than the list
+      if (currentAddress.value === before) followAddressBook()
+      const cached = takeCachedPreview()
+      if (cached) price.takeOver(cached)
+      else if (!(await price.previewCheckout({ isFirst: true }))) return
+      if (!orderGroups.value.length) leave(NOTHING_CHOSEN)
+    } catch (failure) {
+      log('error', '[OrderConfirm] 加载订单数据失败:', failure)
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  function handleSelectAddress(): void {
+    if (!isFree()) return
+    void openPage('/pages/user/address', { select: 1, from: 'orderConfirm' }, { selectAddress: chooseAddress })
+  }
+
+  /** Remarks cost nothing: the next price and the order carry them. */
+  function handleGroupRemarkInput(group: CheckoutGroup, event: InputEvent): void {
+    if (!isFree()) return
+    const remark = event.detail?.value ?? event.target?.value ?? ''
+    price.shopRemarks.value = { ...price.shopRemarks.value, [getGroupSupplierId(group)]: remark }
+    forgetRequest()
+  }
+
+  async function handleSubmit(): Promise<void> {
+    if (isLoading.value || !isFree() || coupons.isCouponPreviewing.value) return
+    if (!hasValidAddressId(currentAddress.value)) return toast({ title: '请选择收货地址' })
+    if (!price.previewReady.value || !orderGroups.value.length) return
+    if (!hasGoods.value) return toast({ title: NOTHING_CHOSEN })
+    await submission.submitOrder()
+  }
+
+  return {
+    isLoading,
+    isSubmitting,
+    isRedirectingToPayment,
+    isDone,
+    isPricing: price.isPricing,
+    isUnavailable: price.isUnavailable,
+    currentAddress,
+    orderGroups,
+    productTotal: price.productTotal,
+    activityDiscount: price.activityDiscount,
+    shippingFee: price.shippingFee,
+    payAmount: price.payAmount,
+    canSubmit: computed(
+      () =>
+        !isLoading.value &&
+        isFree() &&
+        !coupons.isCouponPreviewing.value &&
+        price.previewReady.value &&
+        hasValidAddressId(currentAddress.value) &&
+        orderGroups.value.length > 0,
+    ),
+    canSelectAddress: computed(isFree),
+    canEditRemark: computed(isFree),
+    ...coupons,
+    ...orderConfirmAccessors,
+    getGroupRemark: price.getGroupRemark,
+    formatItemPrice,
+    loadCheckout,
+    handleSelectAddress,
+    handleGroupRemarkInput,
+    handleSubmit,
+  }
+}

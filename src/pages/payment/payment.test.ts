@@ -1,0 +1,247 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { getOrderDataGeneration } from '@/utils/orderData'
+import { invalidatePaymentResume, resumePendingPayment } from '@/utils/paymentResume'
+import { clearPendingPayment, loadPendingPayment, savePendingPayment } from '@/utils/pendingPayment'
+import { decodePaymentReason } from './paymentReason'
+import { formatAmount, usePaymentCashier } from './usePaymentCashier'
+import { usePaymentResult } from './usePaymentResult'
+
+type Data = Record<string, unknown>
+const storage = memoryStorage()
+let calls: { name: string; data: Data }[]
+let said: string[]
+let opened: URL[]
+let launched: string[]
+let online: boolean
+let server: Record<string, (data: Data) => unknown>
+let undo = () => {}
+
+const named = (name: string) => calls.filter((call) => call.name === name).map(({ data }) => data)
+const settle = () => vi.advanceTimersByTimeAsync(0)
+const lastQuery = () => Object.fromEntries(opened[opened.length - 1]?.searchParams ?? [])
+const earlier = {
+  ...{ paymentNo: 'P0', checkoutId: 'c0', orderId: '6', requestId: 'r0', createdAt: 0 },
+  provider: 'WECHAT_MINI_PROGRAM' as const,
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  calls = []
+  said = []
+  opened = []
+  launched = []
+  online = true
+  const payParams = (method: unknown) =>
+    method === 2 ? { url: 'alipays://platformapi/startapp?appId=1' } : { path: 'pay', forwardAppId: 'gh_1' }
+  server = {
+    orderDetail: () => ({ orderNo: 'N7', actualPayAmount: 12.5, payRemainingSeconds: 90 }),
+    createPayment: ({ payMethod }) => ({
+      ...{
+        paymentNo: `P${named('createPayment').length}`,
+        payMethod,
+        payAmount: 12.5,
+        payParams: payParams(payMethod),
+      },
+    }),
+    getPaymentResult: () => ({ payStatus: 0 }),
+  }
+  storage.content.clear()
+  storage.setItem('token', 'a.b')
+  storage.setItem('user_info', { userId: '7', userType: 1 })
+  const open = async ({ url }: { url: string }) => {
+    opened.push(new URL(url, 'app:/'))
+    return { opened: true }
+  }
+  undo = replaceHost({
+    storage,
+    network: { networkType: async () => ({ networkType: online ? 'wifi' : 'none' }) },
+    log: { log: () => {} },
+    pages: { push: open, replace: open },
+    ui: { toast: ({ title }) => void said.push(title) },
+    device: {
+      openUrl: async (url) => void launched.push(url),
+      kelvWechatMiniapp: {
+        launchWechatMiniProgram({ path, success }) {
+          launched.push(path)
+          success()
+        },
+      },
+    },
+    http: {
+      request: async ({ url, data }) => {
+        const call = { name: url.replace(/.*\//, ''), data: { ...(data as Data) } }
+        calls.push(call)
+        return { statusCode: 200, data: { code: '0', data: await server[call.name]?.(call.data) }, header: {} }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  clearPendingPayment()
+  invalidatePaymentResume()
+  undo()
+  vi.useRealTimers()
+})
+
+describe('the cashier', () => {
+  const openCashier = async () => {
+    const page = inPage(usePaymentCashier, { query: { orderId: '7', paymentTarget: 'ORDER', checkoutId: 'c' } })
+    await settle()
+    return page
+  }
+
+  test('hands one payment to the other app, and remembers it', async () => {
+    const { result } = await openCashier()
+    expect([result.payAmount.value, result.countdownDisplayText.value]).toEqual([12.5, '01:30'])
+    result.handleMethodChange('WECHAT')
+    await Promise.all([result.handlePay(), result.handlePay()])
+    expect(named('createPayment')).toEqual([
+      { payMethod: 1, requestId: expect.stringMatching(/^pay/), terminal: 'app', orderId: '7' },
+    ])
+    expect(launched).toEqual(['pay'])
+    expect(loadPendingPayment()).toMatchObject({ paymentNo: 'P1', orderId: '7', provider: 'WECHAT_MINI_PROGRAM' })
+    expect(lastQuery()).toMatchObject({ status: 'pending', paymentNo: 'P1', amount: '12.5', payMethod: '1' })
+  })
+
+  test('that cannot open the other app says so, and still asks about an earlier payment', async () => {
+    savePendingPayment(earlier)
+    server.createPayment = () => ({ paymentNo: 'P1', payAmount: 12.5, payParams: {} })
+    const { result } = await openCashier()
+    await result.handlePay()
+    expect(lastQuery()).toMatchObject({ status: 'failed', reason: '支付宝收银台参数无效' })
+    expect(loadPendingPayment()).toEqual(earlier)
+  })
+
+  test('opens nothing once the buyer has left, and takes up the same payment when they return', async () => {
+    const { result, emit, close } = await openCashier()
+    const paying = result.handlePay()
+    emit('hide')
+    await paying
+    expect([launched, opened, loadPendingPayment()]).toEqual([[], [], undefined])
+    emit('show')
+    await result.handlePay()
+    const [first, second] = named('createPayment')
+    expect([launched.length, first?.requestId]).toEqual([1, second?.requestId])
+
+    const late = result.handlePay()
+    close()
+    await late
+    expect([launched.length, opened.length]).toEqual([1, 1])
+  })
+
+  test('never opens another amount than the one on its button', async () => {
+    const { result } = await openCashier()
+    server.createPayment = () => ({
+      paymentNo: 'P1',
+      payAmount: 7,
+      payParams: { url: 'alipays://platformapi/startapp' },
+    })
+    await result.handlePay()
+    expect([launched, said, result.payAmount.value]).toEqual([[], ['支付金额已变动，请确认后再支付'], 7])
+    await result.handlePay()
+    expect(launched).toHaveLength(1)
+  })
+
+  test.each([
+    [{ actualPayAmount: 0, payRemainingSeconds: 9 }, true, '支付金额异常，请稍后重试'],
+    [{ actualPayAmount: 5, payRemainingSeconds: 9 }, false, '网络不可用，请检查网络连接'],
+    [{ actualPayAmount: 5 }, true, undefined],
+  ])('stays closed for %j, online %s', async (order, isOnline, text) => {
+    server.orderDetail = () => order
+    const { result } = await openCashier()
+    online = isOnline
+    await result.handlePay()
+    expect([named('createPayment'), said[0], result.isTimeout.value]).toEqual([[], text, text === undefined])
+  })
+
+  test('closes when the time to pay is over', async () => {
+    const { result } = await openCashier()
+    await vi.advanceTimersByTimeAsync(91_000)
+    expect([result.isTimeout.value, said]).toEqual([true, ['支付超时，请重新下单']])
+  })
+
+  test.each([
+    [12.5, '12.5'],
+    [12, '12'],
+    [12.05, '12.05'],
+    [100, '100'],
+    [null, '0'],
+  ])('writes %s as %s', (amount, text) => expect(formatAmount(amount)).toBe(text))
+})
+
+describe('the result', () => {
+  const openResult = (query: Record<string, string> = {}) =>
+    inPage(usePaymentResult, { query: { status: 'pending', orderId: '7', amount: '9', paymentNo: 'P0', ...query } })
+
+  test('waits for the return from the other app, and settles the payment', async () => {
+    savePendingPayment(earlier)
+    const before = getOrderDataGeneration()
+    const { result, emit } = openResult()
+    await vi.advanceTimersByTimeAsync(9000)
+    expect([calls, result.view.value]).toEqual([[], 'pending'])
+    emit('hide')
+    invalidatePaymentResume()
+    server.getPaymentResult = () => ({ payStatus: 2, payAmount: 12.5 })
+    void resumePendingPayment() // the app's own question
+    emit('show')
+    await settle()
+    expect([named('getPaymentResult').length, result.view.value, result.amount.value]).toEqual([1, 'success', 12.5])
+    expect([loadPendingPayment(), getOrderDataGeneration() > before]).toEqual([undefined, true])
+  })
+
+  test('is asked for at 0, 1, 3 and 7 seconds when no other app was opened, and no more once the page is gone', async () => {
+    const { close } = openResult()
+    const counts = []
+    for (const ms of [0, 1000, 2000, 4000, 9000]) {
+      await vi.advanceTimersByTimeAsync(ms)
+      counts.push(calls.length)
+    }
+    expect(counts).toEqual([1, 2, 3, 4, 4])
+    close()
+    const left = openResult()
+    await settle()
+    left.close()
+    await vi.advanceTimersByTimeAsync(9000)
+    expect(calls).toHaveLength(5)
+  })
+
+  test('lets the buyer pay again: one new payment, however often it takes to open the other app', async () => {
+    savePendingPayment(earlier)
+    const { result, emit } = openResult()
+    emit('hide')
+    emit('show')
+    await settle()
+    expect([result.view.value, result.canRepay.value]).toEqual(['waiting', true])
+    const create = server.createPayment
+    server.createPayment = () => Promise.reject(new Error(''))
+    await result.retryPayment()
+    expect(loadPendingPayment()).toEqual(earlier)
+    server.createPayment = create ?? (() => undefined)
+    await result.retryPayment()
+    const [lost, again] = named('createPayment')
+    expect([lost?.requestId, launched.length]).toEqual([again?.requestId, 1])
+    expect([loadPendingPayment()?.paymentNo, result.view.value]).toEqual(['P2', 'pending'])
+  })
+
+  test('of a payment that no other app knows leads back to the cashier', async () => {
+    const { result } = openResult({ status: 'failed', checkoutId: 'c' })
+    expect(result.reason.value).toBe('支付未完成，请重新支付或稍后再试')
+    await result.retryPayment()
+    expect([opened[0]?.pathname, lastQuery().orderId]).toEqual(['/pages/payment/index', '7'])
+  })
+
+  test.each([
+    ['%E6%94%AF%E4%BB%98%E5%A4%B1%E8%B4%A5', '支付失败'],
+    ['%25E6%2594%25AF%25E4%25BB%2598', '支付'],
+    ['æ\u0094¯ä»\u0098', '支付'],
+    ['caf\u00e9', 'caf\u00e9'],
+    ['100%', '100%'],
+    ['%E6%94', 'else'],
+    ['\ufffd', 'else'],
+    [' ', 'else'],
+    [undefined, 'else'],
+  ])('reads the reason %j as %s', (value, text) => expect(decodePaymentReason(value, 'else')).toBe(text))
+})

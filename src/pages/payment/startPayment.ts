@@ -1,0 +1,63 @@
+import { paymentApi, type CreatePaymentResult } from '@/api/payments'
+import { now, random } from '@/host/clock'
+import { launchAppCashier, type AppCashierProvider } from '@/utils/appCashier'
+import { clearPendingPayment, loadPendingPayment, savePendingPayment } from '@/utils/pendingPayment'
+import { toTrimmedId } from '@/utils/values'
+
+/** The whole order, or one shop's part of it. */
+export type PaymentTarget = 'ORDER' | 'SUB_ORDER'
+/** 1 WeChat, 2 Alipay */
+export type PayMethod = 1 | 2
+
+export interface PaymentOrder {
+  orderId: string
+  subOrderId: string
+  paymentTarget: PaymentTarget
+  checkoutId: string
+}
+
+/** At most 32 characters. */
+export function createPaymentRequestId(): string {
+  return `pay${now().toString(36)}${random().toString(36).slice(2, 12)}`.slice(0, 32)
+}
+
+export async function createPayment(
+  { orderId, subOrderId, paymentTarget }: PaymentOrder,
+  payMethod: PayMethod,
+  requestId: string,
+): Promise<CreatePaymentResult> {
+  const isPart = paymentTarget === 'SUB_ORDER'
+  if (isPart && !subOrderId) throw new Error('缺少子订单 ID')
+  if (!orderId) throw new Error('缺少订单 ID')
+  const request = { payMethod, requestId, terminal: 'app', orderId, ...(isPart && { subOrderId }) } as const
+  const payment = await paymentApi.createPayment(request)
+  const paymentNo = toTrimmedId(payment.paymentNo)
+  if (!paymentNo) throw new Error('创建支付单成功，但未返回支付单号')
+  return { ...payment, paymentNo }
+}
+
+/**
+ * Opens the other app for the payment. The phone may end this app meanwhile, so the payment is stored first; when the
+ * other app does not open, an earlier payment may still be under way and is the one to ask about again.
+ */
+export async function openOutsideCashier(
+  { orderId, subOrderId, checkoutId }: PaymentOrder,
+  payMethod: PayMethod,
+  requestId: string,
+  payment: CreatePaymentResult,
+): Promise<void> {
+  const { paymentNo } = payment
+  const provider: AppCashierProvider = payMethod === 2 ? 'ALIPAY_MINI_PROGRAM' : 'WECHAT_MINI_PROGRAM'
+  const earlier = loadPendingPayment()
+  savePendingPayment({
+    ...{ paymentNo, checkoutId, orderId, requestId, provider, createdAt: now() },
+    ...(subOrderId && { subOrderId }),
+  })
+  try {
+    await launchAppCashier(provider, payment)
+  } catch (failure) {
+    clearPendingPayment(paymentNo)
+    if (earlier && earlier.paymentNo !== paymentNo) savePendingPayment(earlier)
+    throw failure
+  }
+}

@@ -1,0 +1,185 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { createCheckoutId, toEventText, trackCommerceEvent, trackPaymentFail } from '@/analytics'
+import { orderApi, type BuyerOrder } from '@/api/orders'
+import type { CreatePaymentResult } from '@/api/payments'
+import { useCountdown } from '@/hooks/useCountdown'
+import { useOwnPage } from '@/hooks/useOwnPage'
+import { now } from '@/host/clock'
+import { log } from '@/host/log'
+import { networkType } from '@/host/network'
+import { onPageLoad } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { isHandledAuthError } from '@/utils/authError'
+import { pad2 } from '@/utils/format'
+import { goBack, replacePage } from '@/utils/router'
+import { toFiniteNumber, toNumberOrNull } from '@/utils/values'
+import { createPayment, createPaymentRequestId, openOutsideCashier, type PaymentOrder } from './startPayment'
+
+export type PaymentChannel = 'WECHAT' | 'ALIPAY'
+
+const PAYMENT_CHANNELS: readonly { label: string; value: PaymentChannel; icon: string }[] = [
+  { label: '微信', value: 'WECHAT', icon: '/static/pages/payment/wechat.svg' },
+  { label: '支付宝', value: 'ALIPAY', icon: '/static/pages/payment/alipay.svg' },
+]
+const PAY_METHOD_CODE = { WECHAT: 1, ALIPAY: 2 } as const
+
+/** Without decimals that say nothing. */
+export function formatAmount(value: unknown): string {
+  const amount = toNumberOrNull(value)
+  return amount === null
+    ? '0'
+    : amount
+        .toFixed(2)
+        .replace(/\.00$/, '')
+        .replace(/(\.\d)0$/, '$1')
+}
+
+/** What a failed payment tells the buyer. */
+function failureText(failure: unknown): string {
+  const { message, errMsg } = (typeof failure === 'object' && failure) as { message?: unknown; errMsg?: unknown }
+  const texts = failure instanceof Error ? [message] : [errMsg, message]
+  return texts.map((text) => (typeof text === 'string' ? text : '')).find(Boolean) ?? '支付失败'
+}
+
+async function isOffline(): Promise<boolean> {
+  const network = await networkType().catch(() => undefined)
+  return network?.networkType === 'none'
+}
+
+export function usePaymentCashier() {
+  const page = useOwnPage()
+  const order = shallowRef<BuyerOrder>()
+  const payment = shallowRef<CreatePaymentResult>()
+  const selectedMethod = ref<PaymentChannel>('ALIPAY')
+  const isLoading = ref(false)
+  const isPaying = ref(false)
+  const isTimeout = ref(false)
+
+  let target: PaymentOrder = { orderId: '', subOrderId: '', paymentTarget: 'ORDER', checkoutId: '' }
+  /** only carried along */
+  let trace = {}
+  let requestId = ''
+
+  const payAmount = computed(() => toFiniteNumber(payment.value?.payAmount ?? order.value?.actualPayAmount))
+
+  /** ms, 0 for none */
+  const deadline = ref(0)
+  const { days, hours, minutes, seconds, isFinished } = useCountdown(deadline)
+  const countdownDisplayText = computed(
+    () => `${pad2(days.value * 1440 + hours.value * 60 + minutes.value)}:${pad2(seconds.value)}`,
+  )
+
+  onPageLoad((query) => {
+    const { orderId = '', subOrderId = '', traceId, sourceType, sourceId } = query
+    const paymentTarget = query.paymentTarget === 'SUB_ORDER' ? 'SUB_ORDER' : 'ORDER'
+    target = { orderId, subOrderId, paymentTarget, checkoutId: query.checkoutId || createCheckoutId() }
+    trace = { traceId, sourceType, sourceId }
+    if (!orderId || (paymentTarget === 'SUB_ORDER' && !subOrderId)) {
+      toast({ title: '参数错误' })
+      page.later(1500, () => void goBack())
+      return
+    }
+    void loadOrder()
+  })
+
+  async function loadOrder(): Promise<void> {
+    if (isLoading.value) return
+    isLoading.value = true
+    try {
+      order.value = await orderApi.getBuyerOrderDetail(target)
+      const left = Number(order.value.payRemainingSeconds ?? 0)
+      deadline.value = left > 0 ? now() + left * 1000 : 0
+      isTimeout.value = left <= 0
+    } catch (failure) {
+      log('error', '[Payment] 获取订单支付信息失败:', failure)
+      if (!isHandledAuthError(failure) && page.isOnTop()) toast({ title: '获取订单金额失败' })
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  const eventProperties = () => ({
+    checkout_id: target.checkoutId,
+    order_id: toEventText(target.orderId),
+    payment_method: PAY_METHOD_CODE[selectedMethod.value],
+    amount: payAmount.value,
+  })
+
+  watch(isFinished, (finished) => {
+    if (!finished || !deadline.value || isTimeout.value) return
+    isTimeout.value = true
+    trackCommerceEvent('payment_timeout', eventProperties())
+    toast({ title: '支付超时，请重新下单' })
+  })
+
+  /** Another way to pay is another payment. */
+  function handleMethodChange(value: PaymentChannel): void {
+    if (isPaying.value || value === selectedMethod.value) return
+    selectedMethod.value = value
+    payment.value = undefined
+    requestId = ''
+  }
+
+  async function handlePay(): Promise<void> {
+    if (isLoading.value || isPaying.value || isTimeout.value) return
+    if (payAmount.value <= 0) return toast({ title: '支付金额异常，请稍后重试' })
+    isPaying.value = true
+    if (await isOffline()) toast({ title: '网络不可用，请检查网络连接' })
+    else await pay()
+    isPaying.value = false
+  }
+
+  async function pay(): Promise<void> {
+    trackCommerceEvent('payment_click', eventProperties())
+    const shownAmount = payAmount.value
+    const method = PAY_METHOD_CODE[selectedMethod.value]
+    requestId ||= createPaymentRequestId()
+    try {
+      const created = await createPayment(target, method, requestId)
+      payment.value = created
+      // The buyer has left: no other app may open now. The button leads to this same payment again.
+      if (!page.isInSight()) return
+      if (payAmount.value !== shownAmount) return toast({ title: '支付金额已变动，请确认后再支付' })
+      await openOutsideCashier(target, method, requestId, created)
+      await openPaymentResult('pending')
+    } catch (failure) {
+      log('error', '[Payment] 支付失败:', failure)
+      if (isHandledAuthError(failure)) return
+      const reason = failureText(failure)
+      const { amount, ...cancelled } = eventProperties()
+      if (/取消|cancel/i.test(reason)) trackCommerceEvent('payment_cancel', cancelled)
+      else {
+        const details = { payment_no: payment.value?.paymentNo, fail_reason: reason.slice(0, 120) }
+        trackPaymentFail({ ...cancelled, amount, ...details })
+      }
+      await openPaymentResult('failed', reason)
+    }
+  }
+
+  async function openPaymentResult(status: 'pending' | 'failed', reason?: string): Promise<void> {
+    if (!page.isOnTop()) return
+    await replacePage('/pages/payment/result', {
+      ...{ status, ...target, ...trace, reason },
+      orderNo: payment.value?.orderNo || order.value?.orderNo,
+      amount: payAmount.value,
+      paymentNo: payment.value?.paymentNo,
+      payMethod: payment.value?.payMethod ?? PAY_METHOD_CODE[selectedMethod.value],
+    })
+  }
+
+  return {
+    paymentMethods: PAYMENT_CHANNELS,
+    selectedMethod,
+    payAmount,
+    /** the order could not be loaded */
+    isFailed: computed(() => !isLoading.value && !order.value),
+    countdownDisplayText,
+    isLoading,
+    isPaying,
+    isTimeout,
+    formatAmount,
+    loadOrder,
+    handleMethodChange,
+    handlePay,
+  }
+}

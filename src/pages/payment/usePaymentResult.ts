@@ -1,0 +1,214 @@
+import { computed, ref } from 'vue'
+import { createCheckoutId, toEventText, trackPaymentFail, trackPaymentSuccessOnce } from '@/analytics'
+import { paymentApi, toPaymentStatus, type PaymentResult, type PaymentStatus } from '@/api/payments'
+import { useOwnPage } from '@/hooks/useOwnPage'
+import { log } from '@/host/log'
+import { onPageHide, onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { isHandledAuthError } from '@/utils/authError'
+import { HOME_PAGE } from '@/utils/pagePath'
+import {
+  paymentResultListeners,
+  resumePendingPayment,
+  settlePayment,
+  takePaymentAnswer,
+  type PaymentResumeResult,
+} from '@/utils/paymentResume'
+import { loadPendingPayment } from '@/utils/pendingPayment'
+import { replacePage } from '@/utils/router'
+import { errorMessageOf } from '@/utils/showError'
+import { switchTabPage } from '@/utils/tabPages'
+import { sleep, toFiniteNumber, toNumberOrNull, toText } from '@/utils/values'
+import { decodePaymentReason, DEFAULT_PAYMENT_FAIL_TEXT } from './paymentReason'
+import {
+  createPayment,
+  createPaymentRequestId,
+  openOutsideCashier,
+  type PaymentOrder,
+  type PayMethod,
+} from './startPayment'
+
+/** ms before each question about a payment that this app did not hand to another one */
+const POLL_WAITS = [0, 1000, 2000, 4000]
+const UNPAID = 0
+const PROCESSING = 1
+
+const toPayMethod = (value: unknown): PayMethod | undefined => ([1, 2] as const).find((code) => code === value)
+
+/** How a payment has ended, or how far it is, and the ways on from there. */
+export function usePaymentResult() {
+  const page = useOwnPage()
+  const status = ref('')
+  const amount = ref(0)
+  const reason = ref('')
+  /** the server's last word, 0 to 4 */
+  const payStatus = ref<number>()
+  const isPolling = ref(false)
+  const isRepaying = ref(false)
+
+  let order: PaymentOrder = { orderId: '', subOrderId: '', paymentTarget: 'ORDER', checkoutId: '' }
+  let trace = {}
+  let orderNo = ''
+  let paymentNo = ''
+  let payMethod: PayMethod | undefined
+  let repayRequestId = ''
+  /** another app was opened for this payment: the return to this one brings the answer */
+  let isAppCashierFlow = false
+  let isWaitingForResume = false
+  let wasHidden = false
+  let isOpen = true
+  let isFailureReported = false
+
+  const eventProperties = () => ({
+    checkout_id: order.checkoutId,
+    order_id: toEventText(order.orderId),
+    payment_no: paymentNo,
+    payment_method: payMethod ?? 0,
+    amount: amount.value,
+  })
+
+  const ownPending = () => {
+    const pending = loadPendingPayment()
+    return pending && pending.paymentNo === paymentNo ? pending : undefined
+  }
+
+  function applyPaymentResult(result: PaymentResult): PaymentStatus {
+    orderNo = toText(result.orderNo) || orderNo
+    amount.value = toFiniteNumber(result.payAmount, amount.value)
+    payMethod = toPayMethod(result.payMethod) ?? payMethod
+    const code = Number(result.payStatus)
+    payStatus.value = [0, 1, 2, 3, 4].includes(code) ? code : undefined
+    reason.value = decodePaymentReason(result.failReason)
+    const outcome = toPaymentStatus(result.payStatus)
+    status.value = outcome.toLowerCase()
+    if (outcome === 'SUCCESS' || outcome === 'REFUNDED') settlePayment(paymentNo)
+    if (outcome === 'SUCCESS') {
+      trackPaymentSuccessOnce({ ...eventProperties(), payment_no: paymentNo || toText(result.paymentNo) })
+    }
+    if (outcome === 'FAILED') {
+      reason.value ||= DEFAULT_PAYMENT_FAIL_TEXT
+      if (!isFailureReported) trackPaymentFail({ ...eventProperties(), fail_reason: reason.value.slice(0, 120) })
+      isFailureReported = true
+    }
+    return outcome
+  }
+
+  const onResume = (answer: PaymentResumeResult) => {
+    if (paymentNo && answer.paymentNo === paymentNo) applyPaymentResult(answer.result)
+  }
+
+  onPageLoad((query) => {
+    const { orderId = '', subOrderId = '', traceId, sourceType, sourceId } = query
+    status.value = query.status ?? ''
+    amount.value = toFiniteNumber(query.amount)
+    orderNo = query.orderNo ?? ''
+    paymentNo = query.paymentNo ?? ''
+    payMethod = toPayMethod(Number(query.payMethod))
+    trace = { traceId, sourceType, sourceId }
+    reason.value = decodePaymentReason(query.reason, status.value === 'failed' ? DEFAULT_PAYMENT_FAIL_TEXT : '')
+    const pending = ownPending()
+    isAppCashierFlow = pending !== undefined
+    order = {
+      ...{ orderId, subOrderId, paymentTarget: query.paymentTarget === 'SUB_ORDER' ? 'SUB_ORDER' : 'ORDER' },
+      checkoutId: query.checkoutId || pending?.checkoutId || createCheckoutId(),
+    }
+    if (status.value === 'success') trackPaymentSuccessOnce(eventProperties())
+
+    paymentResultListeners.add(onResume)
+    const answer = takePaymentAnswer(paymentNo)
+    if (answer) onResume(answer)
+  })
+
+  onPageShow(() => {
+    if (ownPending()) {
+      isAppCashierFlow = true
+      isWaitingForResume = true
+      if (wasHidden) void resumePendingPayment()
+    } else if (!isWaitingForResume) {
+      void pollPaymentResult(true)
+    }
+    wasHidden = false
+  })
+  onPageHide(() => (wasHidden = true))
+  onPageUnload(() => {
+    isOpen = false
+    paymentResultListeners.delete(onResume)
+  })
+
+  /** Asks until the payment has ended; `full` gives it some time for that. */
+  async function pollPaymentResult(full: boolean): Promise<void> {
+    if (!paymentNo || isPolling.value || status.value !== 'pending') return
+    isPolling.value = true
+    for (const wait of full ? POLL_WAITS : [0]) {
+      if (wait) await sleep(wait)
+      if (!isOpen) break
+      const asked = paymentNo
+      try {
+        const result = await paymentApi.queryPaymentResult(asked)
+        if (!isOpen || asked !== paymentNo || applyPaymentResult(result) !== 'PENDING') break
+      } catch (failure) {
+        log('warn', '[Payment] 查询支付状态失败:', failure)
+      }
+    }
+    isPolling.value = false
+  }
+
+  async function retryPayment(): Promise<void> {
+    if (isRepaying.value) return
+    const pending = ownPending()
+    const method = payMethod ?? (pending && (pending.provider === 'ALIPAY_MINI_PROGRAM' ? 2 : 1))
+    const isKnown = order.orderId && method && (order.paymentTarget === 'ORDER' || order.subOrderId)
+    if (!isAppCashierFlow || !method || !isKnown) return backToCashier()
+    isRepaying.value = true
+    try {
+      await repay(method)
+    } catch (failure) {
+      log('error', '[Payment] 重新发起支付失败:', failure)
+      if (!isHandledAuthError(failure) && page.isOnTop()) {
+        toast({ title: errorMessageOf(failure, '无法调起支付，请稍后重试') })
+      }
+    }
+    isRepaying.value = false
+  }
+
+  async function repay(method: PayMethod): Promise<void> {
+    repayRequestId ||= createPaymentRequestId() // kept until the payment is handed over: a second try is no second payment
+    const payment = await createPayment(order, method, repayRequestId)
+    if (!page.isInSight()) return
+    await openOutsideCashier(order, method, repayRequestId, payment)
+    repayRequestId = ''
+    paymentNo = payment.paymentNo
+    payMethod = toPayMethod(payment.payMethod) ?? method
+    orderNo = toText(payment.orderNo) || orderNo
+    amount.value = toNumberOrNull(payment.payAmount) ?? amount.value
+    payStatus.value = undefined
+    status.value = 'pending'
+    reason.value = ''
+    isWaitingForResume = true
+  }
+
+  function backToCashier(): void {
+    void replacePage('/pages/payment/index', { ...order, ...trace, orderNo, amount: amount.value })
+  }
+
+  const view = computed(() => {
+    if (status.value === 'success') return 'success'
+    if (payStatus.value === UNPAID) return 'waiting'
+    if (status.value === 'pending') return 'pending'
+    return status.value === 'refunded' ? 'refunded' : 'failed'
+  })
+
+  return {
+    view,
+    amount,
+    reason,
+    isProcessing: computed(() => payStatus.value === PROCESSING),
+    canRepay: computed(() => payStatus.value === UNPAID || status.value === 'failed'),
+    isPolling,
+    isRepaying,
+    retryPayment,
+    queryAgain: () => void pollPaymentResult(false),
+    openOrders: () => void replacePage('/pages/order/list'),
+    goHome: () => void switchTabPage(HOME_PAGE),
+  }
+}
