@@ -19,6 +19,10 @@ export interface ChosenPlace extends Position {
   address: string
 }
 
+/** What the package's map picker page tells whoever shows it. */
+export type MapPickerMessage =
+  { action: 'selected'; data: ChosenPlace } | { action: 'canceled' } | { action: 'error'; message: string }
+
 const failed = (reason: string, errCode?: number) => hostError(`getLocation:fail ${reason}`, { errCode })
 const refused = () => failed('auth deny', 1505004)
 const off = () => failed('location service disabled', 1505003)

@@ -1,8 +1,4 @@
-/** GCJ-02 */
-export interface Position {
-  longitude: number
-  latitude: number
-}
+import type { Position } from '@/host/location'
 
 /** What a map calls a spot that it has no name for. */
 export const UNNAMED_SPOT = '地图中心位置'

@@ -8,13 +8,14 @@ import {
 } from '@/api/address'
 import { useReverseGeocode } from '@/hooks/useReverseGeocode'
 import { after } from '@/host/clock'
+import type { Position } from '@/host/location'
 import { log } from '@/host/log'
 import { onPageLoad, onPageUnload, openerChannel } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useAppStore } from '@/stores/app'
 import { useUserStore } from '@/stores/user'
 import { isHandledAuthError } from '@/utils/authError'
-import { isValidCoordinate, type Position } from '@/utils/coordinates'
+import { isValidCoordinate } from '@/utils/coordinates'
 import { formatRegion } from '@/utils/format'
 import { oneAtATime, sameBuyer } from '@/utils/lateAnswers'
 import { chooseLocation, getCurrentPosition, type LocationPick } from '@/utils/location'
@@ -134,16 +135,14 @@ export function useAddressEdit() {
   const choosing = ref(false)
   const isPlaceBusy = computed(() => choosing.value || loading.value || isReverseGeocoding.value)
 
-  /** Most new addresses are near the buyer. */
+  /** Most new addresses are near the buyer, or else near the one in use. */
   async function nearBuyer(): Promise<Position | undefined> {
     const located = useAppStore().location
     if (located) return located
-    try {
-      return (await Promise.race([getCurrentPosition(), sleep(POSITION_PATIENCE)])) ?? undefined
-    } catch (failure) {
-      log('warn', '[AddressEdit] 获取当前位置失败，将使用手动选点:', failure)
-      return undefined
-    }
+    const position = await Promise.race([getCurrentPosition(), sleep(POSITION_PATIENCE)]).catch((failure: unknown) =>
+      log('warn', '[AddressEdit] 获取当前位置失败，将使用手动选点:', failure),
+    )
+    return position ?? positionOf(user.currentAddress ?? emptyAddress)
   }
 
   async function applyLocationPick({ name, longitude, latitude }: LocationPick) {

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { openRoad } from './road'
+
+test('a buyer adds an address by picking a place on the map and finds it in the address book', async () => {
+  const { page, errors } = await openRoad({ buyer: 'new', start: '/pages/user/address' })
+  await page.getByText('暂无收货地址').waitFor()
+  await page.getByText('新建地址').tap()
+
+  await page.getByLabel('收货人').fill('张小禾')
+  await page.getByLabel('手机号').fill('138 0013 8000')
+  await page.getByText('请选择地址位置').tap()
+  const map = page.frameLocator('iframe')
+  await map.getByPlaceholder('搜索地点').fill('华星')
+  await map.getByPlaceholder('搜索地点').press('Enter')
+  await map.getByRole('option', { name: '华星时代广场' }).tap()
+  await map.getByText('完成').tap()
+
+  await page.getByText('浙江省杭州市西湖区').waitFor()
+  await page.getByText('保存地址').tap()
+  await page.getByText('请输入门牌号').waitFor()
+  await page.getByLabel('门牌号').fill('1层')
+  await page.getByText('保存地址').tap()
+
+  await page.getByText('浙江省杭州市西湖区华星时代广场1层').waitFor()
+  expect(await page.getByRole('radio', { name: '默认地址' }).getAttribute('aria-checked')).toBe('true')
+  expect(errors).toEqual([])
+})
