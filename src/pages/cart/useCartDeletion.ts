@@ -1,0 +1,84 @@
+import { computed, ref } from 'vue'
+import { deleteCartItems, type CartItem } from '@/api/cart'
+import { log } from '@/host/log'
+import { modal, toast } from '@/host/ui'
+import { useCartStore } from '@/stores/cart'
+import { cartItemIdOf, cartItemsOf, isCartItemSelected } from '@/stores/cartLines'
+import { isHandledAuthError } from '@/utils/authError'
+import { sameBuyer } from '@/utils/lateAnswers'
+import { sleep } from '@/utils/values'
+import type { ChangesUnderWay } from './changesUnderWay'
+
+/** How long a line takes to leave the screen, in ms; its animation takes as long. */
+const EXIT = 180
+
+export function useCartDeletion(o: {
+  changes: ChangesUnderWay
+  loadCartList: () => Promise<unknown>
+  onStart: () => void
+  onEmpty: () => void
+}) {
+  const cart = useCartStore()
+  const deletingItemIds = ref<string[]>([])
+  const isDeleting = (id: string) => deletingItemIds.value.includes(id)
+  const selectedIds = () => cartItemsOf(cart.cartGroups).filter(isCartItemSelected).map(cartItemIdOf).filter(Boolean)
+
+  async function deleteLines(ids: string[], successText: string, failureText: string): Promise<boolean> {
+    const isSameBuyer = sameBuyer()
+    deletingItemIds.value = [...deletingItemIds.value, ...ids]
+    await sleep(EXIT)
+    const isGone = isSameBuyer() && (await send(ids, successText, failureText))
+    deletingItemIds.value = deletingItemIds.value.filter((id) => !ids.includes(id))
+    return isGone
+  }
+
+  async function send(ids: string[], successText: string, failureText: string): Promise<boolean> {
+    const request = cart.removeCartItems(ids)
+    try {
+      cart.setCartOperationResult(await deleteCartItems(ids), request)
+      toast({ title: successText })
+      if (!cart.cartGroups.length) o.onEmpty()
+      return true
+    } catch (failure) {
+      log('error', `[Cart] ${failureText}:`, failure)
+      cart.undoChange(request)
+      if (isHandledAuthError(failure)) return false
+      toast({ title: '删除失败，已恢复' })
+      void o.loadCartList()
+      return false
+    }
+  }
+
+  function removeCartItem(item: CartItem, successText: string): void {
+    const id = cartItemIdOf(item)
+    if (!id || isDeleting(id)) return
+    o.onStart()
+    o.changes.start(deleteLines([id], successText, '删除商品失败'))
+  }
+
+  async function confirmRemoveCartItem(item: CartItem): Promise<void> {
+    const id = cartItemIdOf(item)
+    if (!id || isDeleting(id)) return
+    const { confirm } = await modal({ title: '移除商品', content: '确定删除该商品？', confirmText: '移除' })
+    if (confirm) removeCartItem(item, '已移除')
+  }
+
+  const canDeleteSelected = computed(() => selectedIds().length > 0 && !deletingItemIds.value.length)
+
+  async function deleteSelectedCartItems(): Promise<void> {
+    const ids = selectedIds()
+    if (!canDeleteSelected.value) return
+    const content = `确定删除选中的 ${ids.length} 个商品？`
+    const { confirm } = await modal({ title: '删除商品', content, confirmText: '删除' })
+    if (confirm && canDeleteSelected.value) o.changes.start(deleteLines(ids, '已删除', '批量删除商品失败'))
+  }
+
+  return {
+    deletingItemIds,
+    isDeleting,
+    canDeleteSelected,
+    removeCartItem,
+    confirmRemoveCartItem,
+    deleteSelectedCartItems,
+  }
+}

@@ -1,0 +1,217 @@
+import { storeToRefs } from 'pinia'
+import { computed, ref } from 'vue'
+import { createCheckoutId, trackCommerceEvent } from '@/analytics'
+import { fetchCartGroupList, type CartGroup, type CartItem } from '@/api/cart'
+import { useFavorite } from '@/hooks/useFavorite'
+import { useOwnPage } from '@/hooks/useOwnPage'
+import { useSwipeBack } from '@/hooks/useSwipeBack'
+import { useTabBarBack } from '@/hooks/useTabBarBack'
+import { log } from '@/host/log'
+import { onPageShow } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { useCartStore } from '@/stores/cart'
+import {
+  cartItemIdOf,
+  cartItemsOf,
+  isCartItemAvailable,
+  isCartItemSelected,
+  snapshotTotalCount,
+} from '@/stores/cartLines'
+import { useUserStore } from '@/stores/user'
+import { chooseCurrentAddress, formatAddressPlace } from '@/utils/addressChoice'
+import { isHandledAuthError } from '@/utils/authError'
+import { newestWins, oneAtATimeForBuyer } from '@/utils/lateAnswers'
+import { getCurrentPageUrl, HOME_PAGE, LOGIN_PAGE, toPagePath } from '@/utils/pagePath'
+import { CART_REFRESH_INTERVAL, createPageRefreshGate } from '@/utils/refreshGate'
+import { openPage } from '@/utils/router'
+import { recentTabSwitchTarget, switchTabPage } from '@/utils/tabPages'
+import { toBooleanFlag, toText } from '@/utils/values'
+import { cartAccessors } from './cartAccessors'
+import { changesUnderWay } from './changesUnderWay'
+import { useCartDeletion } from './useCartDeletion'
+import { useCartQuantities } from './useCartQuantities'
+import { useCartSelection } from './useCartSelection'
+import { useCheckoutEntry } from './useCheckoutEntry'
+import { useSwipeRows } from './useSwipeRows'
+
+const CART_PAGE = '/pages/cart/index'
+const LEDGER_PAGES = ['/pages/assistant/index', '/pages/assistant/record']
+
+/** The buyer's cart. A change shows at once; the server follows, and has the last word. */
+export function useCartPage() {
+  const cart = useCartStore()
+  const user = useUserStore()
+  const page = useOwnPage()
+  const isManageMode = ref(false)
+  const swipes = useSwipeRows()
+
+  const isLoading = ref(false)
+  const hasLoadFailed = ref(false)
+  const loads = newestWins()
+  const gate = createPageRefreshGate(CART_PAGE, CART_REFRESH_INTERVAL)
+  const favorites = useFavorite()
+
+  const loadCartList = oneAtATimeForBuyer(async (): Promise<boolean> => {
+    const isNewest = loads.start()
+    const favoritesToken = favorites.captureFavoriteSyncToken()
+    const request = cart.startRequest()
+    isLoading.value = true
+    try {
+      const snapshot = (await fetchCartGroupList()) ?? { groups: [] }
+      if (!request.isSameBuyer()) return false
+      for (const { spuId, isFavorite } of cartItemsOf(snapshot.groups)) {
+        favorites.syncProductFavoriteStatus(spuId, isFavorite, favoritesToken)
+      }
+      cart.setCartList(snapshot, request)
+      trackCommerceEvent('cart_view', {
+        item_count: snapshotTotalCount(snapshot),
+        total_amount: snapshot.payableAmount ?? snapshot.totalAmount ?? 0,
+      })
+      hasLoadFailed.value = false
+      return true
+    } catch (failure) {
+      log('error', '[Cart] 获取购物车列表失败:', failure)
+      if (!request.isSameBuyer()) return false
+      hasLoadFailed.value = true
+      if (!isHandledAuthError(failure)) toast({ title: '购物车加载失败' })
+      return false
+    } finally {
+      if (isNewest()) isLoading.value = false
+    }
+  })
+
+  async function refresh(): Promise<void> {
+    if (await loadCartList()) gate.markPageRefreshed()
+  }
+
+  const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(CART_PAGE)
+  onPageShow(() => {
+    const isPassing = LEDGER_PAGES.includes(recentTabSwitchTarget())
+    if (isPassing || toPagePath(getCurrentPageUrl()) !== CART_PAGE) return
+    swipes.closeSwipeRow()
+    consumeTabBarEntry()
+    if (gate.shouldRefreshPage()) void refresh()
+  })
+
+  const changes = changesUnderWay()
+  const selection = useCartSelection(loadCartList)
+  const deletion = useCartDeletion({
+    changes,
+    loadCartList,
+    onStart: swipes.closeSwipeRow,
+    onEmpty: () => (isManageMode.value = false),
+  })
+  const quantities = useCartQuantities({
+    changes,
+    isDeleting: deletion.isDeleting,
+    confirmRemove: deletion.confirmRemoveCartItem,
+  })
+
+  const { prepareCheckoutAndNavigate } = useCheckoutEntry()
+  const isPreparingCheckout = ref(false)
+
+  async function handleCheckout(): Promise<void> {
+    if (!cart.canCheckout || isPreparingCheckout.value) return
+    if (!user.isLoggedIn) return openPage(LOGIN_PAGE)
+    isPreparingCheckout.value = true
+    try {
+      const hasServerFollowed = await changes.settle()
+      if (!hasServerFollowed || !cart.canCheckout || !page.isOnTop()) return
+      const ids = cartItemsOf(cart.cartGroups).filter(isCartItemSelected).map(cartItemIdOf).filter(Boolean)
+      const checkoutId = createCheckoutId()
+      trackCommerceEvent('cart_checkout_click', {
+        checkout_id: checkoutId,
+        item_count: ids.length,
+        total_amount: cart.totalPrice,
+      })
+      await prepareCheckoutAndNavigate(ids, checkoutId)
+    } finally {
+      isPreparingCheckout.value = false
+    }
+  }
+
+  /** What is being priced must not change meanwhile. */
+  const unlessPricing =
+    <A extends unknown[]>(change: (...args: A) => void) =>
+    (...args: A): void => {
+      if (!isPreparingCheckout.value) change(...args)
+    }
+
+  const isFavorite = ({ spuId, isFavorite: asLoaded }: CartItem) =>
+    favorites.isProductFavoriteKnown(spuId) ? favorites.isProductFavorited(spuId) : toBooleanFlag(asLoaded) === true
+
+  async function handleFavoriteItem(item: CartItem): Promise<void> {
+    const { spuId } = item
+    if (!toText(spuId)) return toast({ title: '商品信息异常' })
+    if (favorites.isProductFavoritePending(spuId)) return
+    if (!favorites.isProductFavoriteKnown(spuId)) favorites.syncProductFavoriteStatus(spuId, item.isFavorite)
+    if (await favorites.toggleProductFavorite(spuId)) swipes.closeSwipeRow()
+  }
+
+  function openShop(id: string, path: string, query: Record<string, string>): void {
+    if (id) void openPage(path, query)
+    else toast({ title: '店铺信息异常' })
+  }
+
+  const { cartGroups, selectedCount, totalPrice, isAllSelected, canCheckout } = storeToRefs(cart)
+  return {
+    ...cartAccessors,
+    ...useSwipeBack({ onBack: () => showBack.value && void handleTabBarBack() }),
+    showBack,
+    handleTabBarBack,
+
+    isLoading,
+    hasLoadFailed,
+    handleRetry: refresh,
+    cartGroups,
+    selectedCount,
+    totalPrice,
+    isAllSelected,
+    canCheckout,
+    isPreparingCheckout,
+
+    isManageMode,
+    handleManageToggle: unlessPricing(() => {
+      swipes.closeSwipeRow()
+      isManageMode.value = !isManageMode.value
+    }),
+    canDeleteSelected: deletion.canDeleteSelected,
+    footerActionText: computed(() => {
+      if (isManageMode.value) return '删除'
+      return isPreparingCheckout.value ? '结算中...' : `结算(${selectedCount.value})`
+    }),
+    handleFooterAction: () => (isManageMode.value ? deletion.deleteSelectedCartItems() : handleCheckout()),
+
+    handleItemCheck: unlessPricing(selection.handleItemCheck),
+    handleSupplierCheck: unlessPricing(selection.handleSupplierCheck),
+    handleSelectAll: unlessPricing(selection.handleSelectAll),
+
+    ...quantities,
+    handleQuantityChange: unlessPricing(quantities.handleQuantityChange),
+    handleQuantityInputFocus: unlessPricing(quantities.handleQuantityInputFocus),
+
+    deletingItemIds: deletion.deletingItemIds,
+    handleSwipeDelete: unlessPricing((item: CartItem) => deletion.removeCartItem(item, '已删除')),
+    isItemSwipeOpened: swipes.isItemSwipeOpened,
+    handleItemSwipeChange: swipes.handleItemSwipeChange,
+
+    isItemFavorited: isFavorite,
+    isItemFavoriting: ({ spuId }: CartItem) => favorites.isProductFavoritePending(spuId),
+    handleFavoriteItem,
+
+    addressText: computed(() => formatAddressPlace(user.currentAddress ?? user.getDefaultAddress())),
+    handleAddressClick: () => chooseCurrentAddress(),
+    handleGoShop: ({ shopId }: CartGroup) => openShop(toText(shopId), '/pages/supplier/home', { id: toText(shopId) }),
+    handleGoAddMore({ supplierId, shopId }: CartGroup) {
+      const id = toText(supplierId) || toText(shopId)
+      openShop(id, '/pages/supplier/products', { id, shopId: toText(shopId) })
+    },
+    handleProductClick(item: CartItem): void {
+      if (!isCartItemAvailable(item)) return
+      const id = toText(item.spuId)
+      if (id) void openPage('/pages/product/detail', { id })
+      else toast({ title: '商品信息异常' })
+    },
+    handleGoShopping: () => switchTabPage(HOME_PAGE),
+  }
+}

@@ -1,0 +1,124 @@
+import { ref } from 'vue'
+import { cartAvailableQuantity, updateCartQuantity, type CartItem } from '@/api/cart'
+import { formatQuantityAdjustedMessage, maxPurchasableQuantity, normalizeQuantity } from '@/api/quantityRules'
+import type { TextFieldEvent } from '@/host/elements/TextField.vue'
+import { log } from '@/host/log'
+import { toast } from '@/host/ui'
+import { useCartStore } from '@/stores/cart'
+import { cartItemIdOf, cartItemQuantity, cartItemsOf } from '@/stores/cartLines'
+import { invalidatePageRefresh } from '@/utils/refreshGate'
+import { showError } from '@/utils/showError'
+import { toText } from '@/utils/values'
+import { ruleOf, unitOf } from './cartAccessors'
+import type { ChangesUnderWay } from './changesUnderWay'
+
+interface Line {
+  id: string
+  skuId: string
+  quantity: number
+}
+
+/** Quantities, by steps or typed: on screen at once, then at the server, one change of a line at a time. */
+export function useCartQuantities(o: {
+  changes: ChangesUnderWay
+  isDeleting: (id: string) => boolean
+  confirmRemove: (item: CartItem) => void
+}) {
+  const cart = useCartStore()
+  const updatingItemIds = ref<string[]>([])
+  /** texts typed and not yet taken, by line */
+  const quantityDrafts = ref<Record<string, string>>({})
+  const focusedQuantityItemId = ref('')
+
+  function updateCartItemQuantity(item: CartItem, quantity: number): void {
+    const id = cartItemIdOf(item)
+    const skuId = toText(item.skuId)
+    if (!id || !skuId) return toast({ title: '商品信息异常' })
+    if (updatingItemIds.value.includes(id) || o.isDeleting(id)) return
+    if (quantity <= 0) return o.confirmRemove(item)
+    if (quantity !== cartItemQuantity(item)) o.changes.start(send({ id, skuId, quantity }))
+  }
+
+  async function send(line: Line): Promise<boolean> {
+    const { id, quantity } = line
+    updatingItemIds.value = [...updatingItemIds.value, id]
+    const request = cart.updateItemQuantity(id, quantity)
+    try {
+      cart.setCartOperationResult(await updateCartQuantity(line), request)
+      return true
+    } catch (failure) {
+      log('error', '[Cart] 更新数量失败:', failure)
+      cart.undoChange(request)
+      const isStillHeld = cartItemsOf(cart.cartGroups).some((item) => cartItemIdOf(item) === id)
+      if (!isStillHeld) return true // deleted meanwhile, or the cart of an earlier login
+      invalidatePageRefresh('/pages/cart/index') // only the answer may have been lost
+      showError(failure, '数量更新失败')
+      return false
+    } finally {
+      updatingItemIds.value = updatingItemIds.value.filter((other) => other !== id)
+    }
+  }
+
+  function handleQuantityChange(item: CartItem, delta: number): void {
+    const { minQuantity, stepQuantity } = ruleOf(item)
+    const next = cartItemQuantity(item) + (delta < 0 ? -stepQuantity : stepQuantity)
+    if (delta < 0 && next < minQuantity) o.confirmRemove(item)
+    else if (delta >= 0 && next > cartAvailableQuantity(item)) toast({ title: '已达到可购买库存上限' })
+    else updateCartItemQuantity(item, next)
+  }
+
+  const isQuantityInputFocusBlocked = (item: CartItem) =>
+    !['', cartItemIdOf(item)].includes(focusedQuantityItemId.value)
+
+  function handleQuantityInputFocus(item: CartItem): void {
+    if (isQuantityInputFocusBlocked(item)) return
+    focusedQuantityItemId.value = cartItemIdOf(item)
+    draft(item, String(cartItemQuantity(item)))
+  }
+
+  function draft(item: CartItem, text: string) {
+    quantityDrafts.value = { ...quantityDrafts.value, [cartItemIdOf(item)]: text }
+  }
+
+  /** Answers what the field shows. */
+  function handleQuantityInput(item: CartItem, event: TextFieldEvent): string {
+    if (!cartItemIdOf(item)) return ''
+    const digits = event.detail.value.replace(/\D.*$/s, '')
+    draft(item, digits)
+    return digits
+  }
+
+  function handleQuantityInputCommit(item: CartItem): void {
+    const { [cartItemIdOf(item)]: typed, ...others } = quantityDrafts.value
+    if (typed === undefined) return
+    quantityDrafts.value = others
+
+    const rule = ruleOf(item)
+    const unit = unitOf(item)
+    const stock = maxPurchasableQuantity(cartAvailableQuantity(item), rule)
+    if (stock === 0) return toast({ title: '库存不足起批量' })
+    const { quantity, adjusted, limitedByStock } = normalizeQuantity(typed ? Number(typed) : undefined, rule, stock)
+    if (adjusted) {
+      const limited = `库存有限，已调整为${quantity}${unit}`
+      toast({ title: limitedByStock ? limited : formatQuantityAdjustedMessage(rule, quantity, unit) })
+    }
+    updateCartItemQuantity(item, quantity)
+  }
+
+  function handleQuantityInputBlur(item: CartItem): void {
+    if (focusedQuantityItemId.value === cartItemIdOf(item)) focusedQuantityItemId.value = ''
+    handleQuantityInputCommit(item)
+  }
+
+  return {
+    updatingItemIds,
+    isQuantityInputFocusBlocked,
+    getQuantityInputValue: (item: CartItem): string =>
+      quantityDrafts.value[cartItemIdOf(item)] ?? String(cartItemQuantity(item)),
+    handleQuantityChange,
+    handleQuantityInputFocus,
+    handleQuantityInput,
+    handleQuantityInputCommit,
+    handleQuantityInputBlur,
+  }
+}

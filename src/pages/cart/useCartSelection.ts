@@ -1,0 +1,54 @@
+import { selectCartItems, type CartGroup, type CartItem } from '@/api/cart'
+import { log } from '@/host/log'
+import { toast } from '@/host/ui'
+import { useCartStore, type CartRequest } from '@/stores/cart'
+import { cartItemIdOf, cartItemsOf, isCartItemAvailable, isCartItemSelected } from '@/stores/cartLines'
+import { isHandledAuthError } from '@/utils/authError'
+import { cartAccessors } from './cartAccessors'
+
+const availableIds = (groups: readonly CartGroup[]) =>
+  cartItemsOf(groups).filter(isCartItemAvailable).map(cartItemIdOf).filter(Boolean)
+
+/** Ticks. The server hears of them one by one, in the order of the taps. */
+export function useCartSelection(loadCartList: () => Promise<unknown>) {
+  const cart = useCartStore()
+  let newest = 0
+  let earlier: Promise<unknown> = Promise.resolve()
+
+  function enqueueSelectionRequest(ids: string[], checked: boolean, change: CartRequest, failureText: string): void {
+    const number = ++newest
+    async function send() {
+      if (!change.isSameBuyer()) return
+      try {
+        await selectCartItems(ids, checked)
+        cart.setCartOperationResult(undefined, change)
+      } catch (failure) {
+        log('error', `[Cart] ${failureText}:`, failure)
+        if (isHandledAuthError(failure)) return
+        // what was tapped since tells what the buyer wants; the next load tells what the server made of it
+        if (number !== newest) return void cart.setCartOperationResult(undefined, change)
+        cart.undoChange(change)
+        toast({ title: failureText })
+        await loadCartList()
+      }
+    }
+    earlier = earlier.then(send)
+  }
+
+  function selectLines(groups: readonly CartGroup[], checked: boolean, failureText: string) {
+    const ids = availableIds(groups)
+    if (ids.length) enqueueSelectionRequest(ids, checked, cart.updateSupplierChecked(ids, checked), failureText)
+  }
+
+  return {
+    handleItemCheck(item: CartItem): void {
+      const id = cartItemIdOf(item)
+      if (!id || !isCartItemAvailable(item)) return
+      const checked = !isCartItemSelected(item)
+      enqueueSelectionRequest([id], checked, cart.updateItemChecked(id, checked), '商品选择更新失败')
+    },
+    handleSupplierCheck: (group: CartGroup): void =>
+      selectLines([group], !cartAccessors.isGroupSelected(group), '店铺选择更新失败'),
+    handleSelectAll: (): void => selectLines(cart.cartGroups, !cart.isAllSelected, '全选状态更新失败'),
+  }
+}
