@@ -98,9 +98,9 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
   async function add(added: AddedToCart): Promise<void> {
     const request = cart.startRequest()
     const result = await addToCart(added)
-    cart.setCartOperationResult(result, request)
+    const showsAll = cart.setCartOperationResult(result, request)
     invalidatePageRefresh('/pages/cart/index')
-    if (!result?.cartSnapshot) await reloadCart()
+    if (!showsAll) await reloadCart()
     try {
       await onAdded?.(added)
     } catch (failure) {

@@ -1,0 +1,239 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
+import type { CartItem, CartSnapshot } from '@/api/cart'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/stores/user'
+import { invalidateEveryPage } from '@/utils/refreshGate'
+import { useCartPage } from './useCartPage'
+
+/** The platform's cart. Every call takes its own time to get there, and its answer to come back. */
+let server: { lines: CartItem[]; delay: () => number; refuse: (call: string) => boolean }
+let calls: string[]
+let said: string[]
+let undo = () => {}
+
+const line = (id: string, more: Partial<CartItem> = {}): CartItem => ({
+  id,
+  skuId: `sku${id}`,
+  spuId: `spu${id}`,
+  productName: `商品${id}`,
+  specName: '',
+  mainImage: '',
+  unitPrice: 2.5,
+  quantity: 3,
+  checked: true,
+  available: true,
+  availableQty: 9,
+  ...more,
+})
+
+const shown = (lines: readonly CartItem[]) => lines.map((one) => `${one.id}×${one.quantity}${one.checked ? '✓' : ''}`)
+
+function cartSnapshot(): CartSnapshot {
+  const items = structuredClone(server.lines)
+  return { groups: items.length ? [{ supplierId: '1', shopId: '1', shopName: '', items }] : [] }
+}
+
+function act(call: string, body: { id?: string; quantity?: number; cartItemIds?: string[]; checked?: boolean }) {
+  const concerned = ({ id }: CartItem) => id === body.id || body.cartItemIds?.includes(id)
+  if (call === 'groupList') return cartSnapshot()
+  if (call === 'delete') server.lines = server.lines.filter((one) => !concerned(one))
+  else if (!server.lines.some(concerned)) throw new Error('商品已不在购物车中')
+  else if (call === 'select') server.lines.filter(concerned).forEach((one) => (one.checked = body.checked === true))
+  else server.lines.filter(concerned).forEach((one) => (one.quantity = body.quantity ?? 0))
+  return call === 'select' ? null : { cartSnapshot: cartSnapshot() }
+}
+
+function answer(call: string, body: object): object {
+  if (call === 'list') return { code: 0, data: [{ addressId: '7' }] }
+  if (call === 'default') return { code: 0, data: null }
+  if (call === 'preview') return { code: 0, data: { payableAmount: 1 } }
+  if (server.refuse(call)) return { code: 1, message: '太忙了' }
+  try {
+    return { code: 0, data: act(call, body) }
+  } catch (failure) {
+    return { code: 1, message: String(failure) }
+  }
+}
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  server = { lines: ['1', '2', '3', '4'].map((id) => line(id)), delay: () => 0, refuse: () => false }
+  calls = []
+  said = []
+  undo = replaceHost({
+    storage: memoryStorage({ token: 'mine', user_info: { userId: '7', userType: 1 } }),
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    http: {
+      async request({ url, data }) {
+        const call = url.replace(/.*\//, '')
+        await new Promise((resolve) => setTimeout(resolve, server.delay()))
+        calls.push(call === 'preview' ? `preview ${shown(server.lines).join(' ')}` : call)
+        const answered = answer(call, data as object)
+        await new Promise((resolve) => setTimeout(resolve, server.delay()))
+        return { statusCode: 200, data: answered, header: {} }
+      },
+    },
+    pages: {
+      pages: () => [{ route: 'pages/cart/index', fullPath: 'pages/cart/index', query: {}, title: '' }],
+      push: async ({ url }) => {
+        said.push(`→ ${url.replace(/checkoutId=.*/, '')}`)
+        return { opened: true }
+      },
+    },
+    ui: {
+      toast: ({ title }) => void said.push(title),
+      modal: async ({ title }) => {
+        said.push(title)
+        return { confirm: true, cancel: false }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+  invalidateEveryPage()
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+async function openCart() {
+  const { result: cart, emit } = inPage(useCartPage)
+  await pass(5000)
+  const lines = () => cart.cartGroups.value.flatMap((group) => group.items)
+  const find = (id: string) => lines().find((one) => one.id === id) ?? line('')
+  return { cart, emit, find, seen: () => shown(lines()) }
+}
+
+/** The same numbers for the same seed. */
+function numbers(seed: number) {
+  return (below: number) => {
+    seed = (seed * 16807) % 2147483647
+    return seed % below
+  }
+}
+
+describe('slow answers out of order', () => {
+  it.each(Array.from({ length: 40 }, (_, i) => i + 1))('leave what the buyer did (%i)', async (seed) => {
+    const { cart, emit, seen } = await openCart()
+    const next = numbers(seed * 7919)
+    server.delay = () => (next(3) ? next(200) : 2000)
+    for (let change = 0; change < 10; change++) {
+      const lines = cart.cartGroups.value.flatMap((group) => group.items)
+      const item = lines[next(lines.length)]
+      if (!item) break
+      const act = [
+        () => cart.handleQuantityChange(item, 1),
+        () => cart.handleQuantityChange(item, -1),
+        () => cart.handleItemCheck(item),
+        () => (next(3) ? cart.handleSelectAll() : cart.handleSwipeDelete(item)),
+      ][next(4)]
+      act?.()
+      if (!next(4)) {
+        invalidateEveryPage()
+        emit('show')
+      }
+      await pass(next(500))
+    }
+    await pass(200) // deleted lines have left the screen
+    const wanted = seen()
+    for (let i = 0; i < 200; i++) {
+      await pass(100)
+      expect(seen()).toEqual(wanted)
+    }
+    expect(shown(server.lines)).toEqual(wanted)
+    invalidateEveryPage()
+    emit('show')
+    await pass(5000)
+    expect(seen()).toEqual(wanted)
+  })
+})
+
+describe('checkout', () => {
+  it('prices what the buyer sees: it waits for quantities and deletions under way', async () => {
+    const { cart, find } = await openCart()
+    server.delay = () => 1000
+    cart.handleQuantityChange(find('1'), 1)
+    cart.handleSwipeDelete(find('2'))
+    cart.handleItemCheck(find('3'))
+    void cart.handleFooterAction()
+    void cart.handleFooterAction()
+    expect(cart.footerActionText.value).toBe('结算中...')
+    cart.handleQuantityChange(find('4'), 1) // too late for this price
+    await pass(20_000)
+    expect(calls.filter((call) => call.startsWith('preview'))).toEqual(['preview 1×4✓ 3×3 4×3✓'])
+    expect(said).toEqual(['已删除', '→ /pages/order/confirm?cartItemIds=1%2C4&'])
+    expect(cart.footerActionText.value).toBe('结算(7)')
+  })
+
+  it('stops when one of them fails', async () => {
+    const { cart, find, seen } = await openCart()
+    server.delay = () => 1000
+    server.refuse = (call) => call === 'updateQuantity'
+    cart.handleQuantityChange(find('1'), 1)
+    void cart.handleFooterAction()
+    await pass(20_000)
+    expect([said, seen()[0]]).toEqual([['太忙了'], '1×3✓'])
+  })
+})
+
+describe('loading', () => {
+  it('offers another try after a failure, and no empty cart', async () => {
+    server.refuse = (call) => call === 'groupList'
+    const { cart, seen } = await openCart()
+    expect([cart.hasLoadFailed.value, seen()]).toEqual([true, []])
+    server.refuse = () => false
+    void cart.handleRetry()
+    await pass(1)
+    expect([cart.hasLoadFailed.value, seen().length]).toEqual([false, 4])
+  })
+
+  it('asks anew for a buyer who logs in while the cart of another one is on its way', async () => {
+    server.delay = () => 4000
+    const { emit, seen } = await openCart()
+    useUserStore().setToken('another')
+    server.lines = [line('9')]
+    server.delay = () => 0
+    emit('show')
+    await pass(1)
+    expect(seen()).toEqual(['9×3✓'])
+    await pass(5000) // the first buyer's cart has come
+    expect(seen()).toEqual(['9×3✓'])
+  })
+})
+
+it('shows again what the server keeps', async () => {
+  const { cart, find, seen } = await openCart()
+  const before = seen()
+  server.refuse = (call) => call === 'delete'
+  cart.handleSwipeDelete(find('1'))
+  await pass(1000)
+  expect([seen(), said]).toEqual([before, ['删除失败，已恢复']])
+
+  said = []
+  server.refuse = (call) => call === 'select'
+  cart.handleItemCheck(find('1'))
+  cart.handleSupplierCheck(cart.cartGroups.value[0] ?? { supplierId: '', shopId: '', shopName: '', items: [] })
+  await pass(1000)
+  // the request layer speaks for both, the page only for the newest
+  expect([seen(), said]).toEqual([before, ['太忙了', '太忙了', '店铺选择更新失败']])
+})
+
+test.each([
+  ['', 4, []],
+  ['0', 4, ['需4件起，按2件递增，已调整为4件']],
+  ['7x1', 8, ['需4件起，按2件递增，已调整为8件']],
+  ['500', 8, ['库存有限，已调整为8件']],
+  ['6', 6, []],
+])('a typed "%s" becomes %i', async (typed, quantity, texts) => {
+  server.lines = [line('1', { minOrderQty: 4, minOrderIncr: 2, quantity: 6 })]
+  const { cart, find } = await openCart()
+  cart.handleQuantityInputFocus(find('1'))
+  cart.handleQuantityInput(find('1'), { detail: { value: typed } })
+  cart.handleQuantityInputBlur(find('1'))
+  await pass(1000)
+  expect([server.lines[0]?.quantity, said]).toEqual([quantity, texts])
+})
