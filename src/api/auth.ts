@@ -10,7 +10,7 @@ export interface LoginInfo {
   displayName?: string
   mobile?: string
   /** 1 enterprise buyer, 2 personal buyer */
-  userType?: number
+  userType?: 1 | 2
   clientType?: string
 }
 export interface SmsCodeResult {

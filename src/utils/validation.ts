@@ -6,3 +6,12 @@ export function isMobilePhone(text: string | null | undefined): boolean {
 export function isEmail(text: string | null | undefined): boolean {
   return /^[A-Za-z0-9_.-]+@[A-Za-z0-9_-]+(\.[A-Za-z0-9_-]+)+$/.test(text ?? '')
 }
+
+export const isSmsCode = (text: string): boolean => /^\d{6}$/.test(text)
+
+/** A number copied from the contacts comes with blanks, dashes and the country's code. */
+export const toPhoneDigits = (text: string): string =>
+  text
+    .replace(/\D/g, '')
+    .replace(/^86(?=1)/, '')
+    .slice(0, 11)

@@ -22,13 +22,6 @@ export const emptyAddress: Readonly<Address> = {
   lat: null,
 }
 
-/** A number copied from the contacts comes with blanks, dashes and the country's code. */
-export const toPhoneDigits = (text: string): string =>
-  text
-    .replace(/\D/g, '')
-    .replace(/^86(?=1)/, '')
-    .slice(0, 11)
-
 /** The first thing to mend before the address can be saved. */
 export function addressProblem(form: Address): string | undefined {
   const nameLength = [...toTrimmedText(form.receiverName)].length

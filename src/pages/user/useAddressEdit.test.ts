@@ -4,7 +4,8 @@ import type { Address } from '@/api/address'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/stores/user'
 import { clearSession } from '@/utils/clearSession'
-import { addressProblem, emptyAddress, toPhoneDigits } from './addressForm'
+import { toPhoneDigits } from '@/utils/validation'
+import { addressProblem, emptyAddress } from './addressForm'
 import { useAddressEdit } from './useAddressEdit'
 
 const saved: Address = {
