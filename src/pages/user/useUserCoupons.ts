@@ -1,0 +1,100 @@
+import { computed, ref, shallowRef } from 'vue'
+import { fetchUserCouponPage, type CouponRecord } from '@/api/coupons'
+import {
+  buildCouponViewModel,
+  couponEndText,
+  couponIdText,
+  couponStartText,
+  isCouponNotStarted,
+  type CouponViewModel,
+} from '@/api/couponView'
+import { usePagination } from '@/hooks/usePagination'
+import { now as currentTime } from '@/host/clock'
+import { onPageShow } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { openPage } from '@/utils/router'
+
+export const COUPON_TABS = [
+  { label: '待使用', status: 0, emptyText: '暂无待使用的优惠券' },
+  { label: '已使用', status: 1, emptyText: '暂无已使用的优惠券' },
+  { label: '已过期', status: 2, emptyText: '暂无已过期的优惠券' },
+] as const
+type CouponTab = (typeof COUPON_TABS)[number]
+
+interface HeldCoupon {
+  id: string
+  couponId: string
+  card: CouponViewModel
+  state: 'pending' | 'unused' | 'used' | 'expired'
+}
+
+const PAGE_SIZE = 10
+
+/** The coupons that the buyer holds. */
+export function useUserCoupons() {
+  const tab = shallowRef<CouponTab>(COUPON_TABS[0])
+  const expandedIds = ref(new Set<string>())
+  const isRefreshing = ref(false)
+  /** when the list was last loaded: a coupon that has begun since then is drawn so after the next load */
+  const now = ref(0)
+
+  const { list, loading, error, hasMore, refresh, loadMore, reset } = usePagination<CouponRecord>(
+    ({ page, size }) => fetchUserCouponPage({ pageNum: page, pageSize: size, count: true, status: tab.value.status }),
+    { pageSize: PAGE_SIZE, immediate: false, getItemKey: ({ id }) => couponIdText(id) },
+  )
+
+  function toHeldCoupon(coupon: CouponRecord): HeldCoupon {
+    const { status } = tab.value
+    const isPending = status === 0 && isCouponNotStarted(coupon, now.value)
+    const validityText = isPending ? couponStartText(coupon) : status === 0 ? couponEndText(coupon) : undefined
+    return {
+      id: couponIdText(coupon.id),
+      couponId: couponIdText(coupon.couponId),
+      card: buildCouponViewModel(coupon, { instanceId: coupon.id, userCoupon: true, validityText }),
+      state: isPending ? 'pending' : (['unused', 'used', 'expired'] as const)[status],
+    }
+  }
+
+  async function reload(): Promise<void> {
+    await refresh()
+    now.value = currentTime()
+  }
+  onPageShow(() => void reload())
+
+  return {
+    tab,
+    coupons: computed(() => list.value.map(toHeldCoupon).filter(({ id }) => id)),
+    expandedIds,
+    isRefreshing,
+    isLoading: loading,
+    hasFailed: computed(() => error.value !== undefined),
+    hasMore,
+    reload,
+    loadMore,
+
+    selectTab(selected: CouponTab): void {
+      if (selected === tab.value) return
+      tab.value = selected
+      expandedIds.value.clear()
+      reset()
+      void reload()
+    },
+
+    async pullDown(): Promise<void> {
+      isRefreshing.value = true
+      await reload()
+      isRefreshing.value = false
+    },
+
+    toggleRule(id: string): void {
+      if (!expandedIds.value.delete(id)) expandedIds.value.add(id)
+    },
+
+    useCoupon({ id, couponId }: HeldCoupon): void {
+      if (couponId) void openPage('/pages/user/coupon-products', { id, couponId })
+      else toast({ title: '优惠券信息异常' })
+    },
+
+    openCenter: () => void openPage('/pages/user/coupon-center'),
+  }
+}
