@@ -33,6 +33,9 @@ export function formatCouponAmount(value: unknown): string {
   return String(Number((toNumberOrNull(value) ?? 0).toFixed(2)))
 }
 
+/** Its own id, else that of its template; "" for a record without both. */
+export const couponKey = (coupon: Coupon): string => couponIdText(coupon.id) || couponIdText(coupon.couponId)
+
 const isDiscount = (coupon: Coupon) => Number(coupon.couponType) === 2
 
 export function couponValueOf(coupon: Coupon): Pick<CouponViewModel, 'value' | 'unit'> {
@@ -109,7 +112,7 @@ export function formatCouponValidity(coupon: Coupon, now = currentTime()): strin
 
 /** For the small tag of a product card. */
 export function couponSummaryText(coupon: Coupon | null | undefined): string {
-  if (!coupon || !(couponIdText(coupon.id) || couponIdText(coupon.couponId))) return ''
+  if (!coupon || !couponKey(coupon)) return ''
   const told = toTrimmedText(coupon.couponDisplayDesc)
   if (told) return told
   const { value } = couponValueOf(coupon)

@@ -123,10 +123,17 @@ export const withProductImages = (page: CursorPage<ServerProduct>): CursorPage<P
   list: listOf(page.list).map((product) => resolveProductImages(product)),
 })
 
-export async function fetchProductDetail(id: string, addressId?: string | null): Promise<ProductDetail> {
+export async function fetchProductDetail(
+  id: string,
+  addressId?: string | null,
+  isQuiet = false,
+): Promise<ProductDetail> {
   await ensureCdnDomains()
   const query = addressId === null || addressId === undefined ? { id } : { id, addressId }
-  return httpClient.get<ProductDetail>(`${families.product}/products/getDetail`, query, { optionalAuth: true })
+  return httpClient.get<ProductDetail>(`${families.product}/products/getDetail`, query, {
+    optionalAuth: true,
+    needToast: !isQuiet,
+  })
 }
 
 async function fetchProductList(path: string, members: object, place: RegionRecord): Promise<ProductSummary[]> {

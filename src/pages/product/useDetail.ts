@@ -1,0 +1,65 @@
+import { computed, ref } from 'vue'
+import { getSkuId } from '@/api/productFields'
+import { useFavorite } from '@/hooks/useFavorite'
+import { useSwipeBack } from '@/hooks/useSwipeBack'
+import { onPageHide, onSystemBack, back } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { HOME_PAGE } from '@/utils/pagePath'
+import { openPage } from '@/utils/router'
+import { switchTabPage } from '@/utils/tabPages'
+import { productFacts } from './productFacts'
+import { useProductCoupons } from './useProductCoupons'
+import { useProductDetail } from './useProductDetail'
+import { usePurchase } from './usePurchase'
+
+/** The page of one product: what it says, and every way on from here. */
+export function useDetail() {
+  const detail = useProductDetail()
+  const { product, selectedSku } = detail
+  const purchase = usePurchase(product, detail.selectedSkuId)
+  const favorites = useFavorite()
+
+  const sheet = ref<'coupons' | 'info'>()
+  const closeSheet = () => (sheet.value = undefined)
+  onPageHide(closeSheet)
+
+  const isFullscreen = ref(false)
+  onSystemBack(() => isFullscreen.value)
+
+  const leave = () => back().catch(() => void switchTabPage(HOME_PAGE))
+  const swipe = useSwipeBack()
+
+  const productId = computed(() => product.value?.id)
+  const shopId = computed(() => product.value?.shopId)
+
+  return {
+    ...detail,
+    ...purchase,
+    ...useProductCoupons(product, detail.refresh),
+    facts: computed(() => product.value && productFacts(product.value, selectedSku.value)),
+    skuId: computed(() => getSkuId(selectedSku.value)),
+
+    sheet,
+    closeSheet,
+    isFullscreen,
+    leave,
+    swipeStart: (event: Event) => isFullscreen.value || swipe.handleSwipeBackTouchStart(event),
+    swipeEnd: swipe.handleSwipeBackTouchEnd,
+    swipeCancel: swipe.handleSwipeBackTouchCancel,
+
+    isFavorited: computed(() => favorites.isProductFavorited(productId.value)),
+    isFavoriteBusy: computed(
+      () => !favorites.isProductFavoriteKnown(productId.value) || favorites.isProductFavoritePending(productId.value),
+    ),
+    toggleFavorite: () => favorites.toggleProductFavorite(productId.value),
+    isShopFavorited: computed(() => favorites.isShopFavorited(shopId.value)),
+    isShopBusy: computed(
+      () => !favorites.isShopFavoriteKnown(shopId.value) || favorites.isShopFavoritePending(shopId.value),
+    ),
+    toggleShop: () => favorites.toggleShopFavorite(shopId.value),
+
+    openShop: () => openPage('/pages/supplier/home', { id: shopId.value }),
+    contact: () => toast({ title: '客服暂不可用' }),
+    openCart: () => switchTabPage('/pages/cart/index'),
+  }
+}

@@ -1,0 +1,126 @@
+import { computed, ref, shallowRef } from 'vue'
+import { productPageSource, trackProductDetailView } from '@/analytics'
+import { getLowestSkuPrice, getSkuId, getSkuPrice, getSkuStock, toProductId } from '@/api/productFields'
+import { fetchProductDetail, type ProductDetail } from '@/api/products'
+import { useFavorite } from '@/hooks/useFavorite'
+import { log } from '@/host/log'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { useUserStore } from '@/stores/user'
+import { addressIdOf } from '@/utils/checkoutHandOff'
+import { newestWins } from '@/utils/lateAnswers'
+import { openPage } from '@/utils/router'
+import { pickFirstValidAddress } from '@/utils/savedAddress'
+import { refreshShippingAddresses } from '@/utils/shippingAddresses'
+
+const firstInStock = ({ skus }: ProductDetail) => skus.find((sku) => getSkuStock(sku) > 0) ?? skus[0]
+
+/** The product of the page: loaded once, and refreshed quietly whenever the buyer comes back to it. */
+export function useProductDetail() {
+  const user = useUserStore()
+  const favorites = useFavorite()
+
+  const productId = ref('')
+  /** the buyer tapped its video on the page before */
+  const opensVideo = ref(false)
+  const product = shallowRef<ProductDetail>()
+  const selectedSkuId = ref('')
+  const isRefreshing = ref(false)
+  /** why there is nothing to show, as the buyer reads it */
+  const failure = ref('')
+
+  const selectedSku = computed(() => {
+    const skus = product.value?.skus
+    return skus?.find((sku) => getSkuId(sku) === selectedSkuId.value) ?? skus?.[0]
+  })
+  const hasAddress = computed(() => [user.currentAddress, user.defaultAddress].some((one) => addressIdOf(one)))
+
+  const requests = newestWins()
+
+  /** Undefined when a newer request has taken over, failed or not. */
+  async function request(): Promise<ProductDetail | undefined> {
+    const isNewest = requests.start()
+    const token = favorites.captureFavoriteSyncToken()
+    const addressId = addressIdOf(pickFirstValidAddress(user.currentAddress, user.defaultAddress)) || undefined
+    try {
+      const answer = await fetchProductDetail(productId.value, addressId, true)
+      if (!isNewest()) return undefined
+      if (!toProductId(answer)) throw new Error('商品不存在')
+      product.value = answer
+      favorites.syncProductFavoriteStatus(answer.id, answer.isFavorite, token)
+      void favorites.fetchShopFavoriteStatus(answer.shopId)
+      return answer
+    } catch (reason) {
+      if (isNewest()) throw reason
+      return undefined
+    } finally {
+      if (isNewest()) isRefreshing.value = false
+    }
+  }
+
+  async function load() {
+    product.value = undefined
+    failure.value = ''
+    try {
+      const loaded = await request()
+      if (!loaded) return
+      const sku = firstInStock(loaded)
+      selectedSkuId.value = getSkuId(sku)
+      trackProductDetailView({
+        product_id: loaded.id,
+        sku_id: getSkuId(sku),
+        category_id: loaded.categoryId,
+        price: getSkuPrice(sku) || getLowestSkuPrice(loaded),
+        page_source: productPageSource(loaded.id),
+      })
+      if (lacksAddress()) void catchUp()
+    } catch (reason) {
+      log('error', '[商品详情] 获取失败:', reason)
+      failure.value = (reason instanceof Error && reason.message) || '商品不存在'
+    }
+  }
+
+  /** True when the page shows what the server holds now. */
+  async function refresh(): Promise<boolean> {
+    isRefreshing.value = true
+    try {
+      return (await request()) !== undefined
+    } catch (reason) {
+      log('error', '[商品详情] 刷新商品详情失败:', reason)
+      return false
+    }
+  }
+
+  const lacksAddress = () => user.isLoggedIn && !hasAddress.value
+
+  /** A buyer who has just logged in, or came by a link, has addresses that no page has asked for yet. */
+  async function catchUp() {
+    if (lacksAddress()) await refreshShippingAddresses().catch(() => {}) // the page then asks for one
+    await refresh()
+  }
+
+  onPageLoad(({ id = '', media }) => {
+    productId.value = id
+    opensVideo.value = media === 'video'
+    void load()
+  })
+  onPageShow(() => {
+    if (product.value) void catchUp()
+  })
+
+  /** The refresh for the chosen place comes with the return to the page. */
+  const chooseAddress = () =>
+    openPage('/pages/user/address', { select: 1, from: 'productDetail' }, { selectAddress: user.setCurrentAddress })
+
+  return {
+    opensVideo,
+    product,
+    selectedSku,
+    selectedSkuId,
+    isRefreshing,
+    failure,
+    hasAddress,
+    load,
+    refresh,
+    chooseAddress,
+  }
+}
