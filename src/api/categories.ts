@@ -63,6 +63,17 @@ export async function requestCategoryProductsPage(query: CategoryProductsQuery):
   )
 }
 
+/** The tree without this node and all below it. Whatever lies elsewhere stays the very same node. */
+export function removeCategoryById(nodes: CategoryNode[], id: string): CategoryNode[] {
+  const kept = nodes
+    .filter((node) => categoryIdText(node) !== id)
+    .map((node) => {
+      const children = removeCategoryById(node.children, id)
+      return children === node.children ? node : { ...node, children }
+    })
+  return kept.length === nodes.length && kept.every((node, i) => node === nodes[i]) ? nodes : kept
+}
+
 export function categoryIdText(node: { id?: unknown } | null | undefined): string {
   return toText(node?.id)
 }

@@ -9,10 +9,11 @@ export interface ListingPage {
   list: ProductSummary[]
   total: number
 }
+export type ProductSort = 'DEFAULT' | 'SALES' | 'PRICE_ASC' | 'PRICE_DESC'
 export interface ListingQuery {
   page: number
   size: number
-  sortBy?: 'DEFAULT' | 'SALES' | 'PRICE_ASC' | 'PRICE_DESC'
+  sortBy?: ProductSort
   promotionType?: string
   keyword?: string
   categoryId?: string
