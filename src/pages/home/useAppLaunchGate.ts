@@ -1,0 +1,90 @@
+import { ref, watch } from 'vue'
+import { SPLASH_POSITION_LAUNCH } from '@/api/cms'
+import { after } from '@/host/clock'
+import { onPageUnload } from '@/host/pages'
+import { navigateByJumpTarget, resolveJumpTarget, type JumpTarget } from '@/utils/jumpTarget'
+import { HOME_PAGE } from '@/utils/pagePath'
+import { getInitialTabPath, switchTabPage } from '@/utils/tabPages'
+import { useSplashScreen, type DisplayImage } from './useSplashScreen'
+
+/** ms; a tab that hasn't come by then does not come, and the home page serves instead */
+const TAB_LIMIT = 3000
+
+let launchSplashCompleted = false
+
+/**
+ * Every start of the app comes through the home page: the launch splash stands before it, then the app follows a tapped
+ * picture, returns to the tab used last, or stays. Only then the home page begins its own loading.
+ */
+export function useAppLaunchGate({
+  isPageVisible,
+  onRelease,
+}: {
+  isPageVisible: () => boolean
+  onRelease: () => void
+}) {
+  const initialTab = getInitialTabPath() // before this page is remembered as the last one
+  const launchSplash = useSplashScreen(SPLASH_POSITION_LAUNCH)
+  const isGateShown = ref(false)
+  const isReleased = ref(false)
+
+  let openHome = () => {}
+  const homeReady = new Promise<void>((resolve) => (openHome = resolve))
+
+  let cancelTabLimit = () => {}
+  onPageUnload(() => {
+    cancelTabLimit()
+    launchSplashCompleted = true
+  })
+
+  function releaseHomePage(): void {
+    openHome()
+    isReleased.value = true
+    onRelease()
+  }
+
+  function completeAppLaunch(target?: JumpTarget): void {
+    const isFirst = !launchSplashCompleted
+    launchSplashCompleted = true
+    isGateShown.value = false
+    // whoever has gone on to another page is not led away from it
+    if (isFirst && isPageVisible()) {
+      if (target) navigateByJumpTarget(target)
+      else if (initialTab !== HOME_PAGE && switchTabPage(initialTab)) {
+        cancelTabLimit = after(TAB_LIMIT, releaseHomePage)
+        return
+      }
+    }
+    releaseHomePage()
+  }
+
+  watch(launchSplash.isVisible, (visible) => {
+    if (!visible) completeAppLaunch()
+  })
+
+  /** On every show of the page. */
+  async function initializeAppLaunchSplash(): Promise<void> {
+    if (launchSplashCompleted) return completeAppLaunch()
+    if (launchSplash.hasInitialized.value) return launchSplash.resume()
+    const hasSplash = await launchSplash.initialize()
+    if (hasSplash && isPageVisible()) isGateShown.value = true
+    else if (hasSplash) launchSplash.finish(false)
+    else completeAppLaunch()
+  }
+
+  function handleLaunchImageClick(image: DisplayImage): void {
+    const target = resolveJumpTarget(image)
+    if (target.type === 'none') return
+    launchSplash.finish()
+    completeAppLaunch(target)
+  }
+
+  return {
+    launchSplash,
+    isGateShown,
+    isReleased,
+    waitForHomeReady: () => homeReady,
+    initializeAppLaunchSplash,
+    handleLaunchImageClick,
+  }
+}

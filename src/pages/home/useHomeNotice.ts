@@ -1,0 +1,19 @@
+import { ref } from 'vue'
+import { fetchNoticeContent } from '@/api/cms'
+import { newestWins } from '@/utils/lateAnswers'
+import { toTrimmedText } from '@/utils/values'
+
+/** A line of the platform above the offers. Closed, it stays away as long as the page lives. */
+export function useHomeNotice() {
+  const noticeText = ref('')
+  const isNoticeClosed = ref(false)
+  const answers = newestWins()
+
+  async function refreshNotice(): Promise<void> {
+    const isCurrent = answers.start()
+    const text = await fetchNoticeContent().catch(() => '')
+    if (isCurrent()) noticeText.value = toTrimmedText(text)
+  }
+
+  return { noticeText, isNoticeClosed, refreshNotice }
+}

@@ -1,0 +1,156 @@
+import { nextTick, ref, watch } from 'vue'
+import { SPLASH_POSITION_HOME } from '@/api/cms'
+import { toProductId } from '@/api/productFields'
+import type { ProductSummary } from '@/api/products'
+import { useCategoryTree } from '@/hooks/useCategoryTree'
+import { useSwipeBack } from '@/hooks/useSwipeBack'
+import { useTabBarBack } from '@/hooks/useTabBarBack'
+import { after } from '@/host/clock'
+import { onPageEnd, onPageHide, onPageScroll, onPageShow, onPageUnload, onPullDown, stopPullDown } from '@/host/pages'
+import { measureAll, systemInfo } from '@/host/system'
+import { navigateByJumpTarget, resolveJumpTarget } from '@/utils/jumpTarget'
+import { oneAtATime } from '@/utils/lateAnswers'
+import { HOME_PAGE } from '@/utils/pagePath'
+import { createPageRefreshGate, HOME_REFRESH_INTERVAL } from '@/utils/refreshGate'
+import { openPage } from '@/utils/router'
+import { useAppLaunchGate } from './useAppLaunchGate'
+import { useHomeAddress } from './useHomeAddress'
+import { useHomeNotice } from './useHomeNotice'
+import { useHomeRecommend } from './useHomeRecommend'
+import { useRecommendVideo } from './useRecommendVideo'
+import { useSplashScreen, type DisplayImage } from './useSplashScreen'
+
+/** ms between two looks at what has scrolled into view */
+const SCROLL_PAUSE = 80
+
+/** `refreshBanners` loads the advertisements of the page anew. */
+export function useHomePage({ refreshBanners }: { refreshBanners: () => Promise<unknown> }) {
+  const isPageVisible = ref(false)
+  const isDataReady = ref(false)
+  const isShowing = () => isPageVisible.value
+
+  const { isReleased, waitForHomeReady, initializeAppLaunchSplash, ...launch } = useAppLaunchGate({
+    isPageVisible: isShowing,
+    onRelease: () => void showHomeSplashWhenReady(),
+  })
+  const homeSplash = useSplashScreen(SPLASH_POSITION_HOME)
+  const { refreshNotice, ...notice } = useHomeNotice()
+  const { categories, loadCategories } = useCategoryTree()
+  const address = useHomeAddress({ onChange: () => void recommend.recommendRefresh() })
+  const recommend = useHomeRecommend(address)
+  const videos = useRecommendVideo({ isPageVisible: isShowing })
+  const { shouldRefreshPage, markPageRefreshed } = createPageRefreshGate(HOME_PAGE, HOME_REFRESH_INTERVAL)
+
+  const loadHomeData = oneAtATime(async () => {
+    const isTreeLoaded = loadCategories()
+    await waitForHomeReady()
+    await address.initCurrentAddressFromLocation()
+    await recommend.recommendRefresh()
+    if ((await isTreeLoaded) && !recommend.recommendError.value) markPageRefreshed()
+    void markHomeDataReady()
+  })
+
+  async function markHomeDataReady(): Promise<void> {
+    await nextTick()
+    isDataReady.value = true
+    await showHomeSplashWhenReady()
+  }
+
+  const showHomeSplashWhenReady = oneAtATime(async () => {
+    await nextTick()
+    if (!isReleased.value || !isDataReady.value || !isPageVisible.value) return
+    homeSplash.resume()
+    await homeSplash.initialize()
+  })
+
+  function handleSplashImageClick(image: DisplayImage): void {
+    const target = resolveJumpTarget(image)
+    if (target.type === 'none') return
+    homeSplash.finish()
+    navigateByJumpTarget(target)
+  }
+
+  // --- the life of the page
+
+  const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(HOME_PAGE)
+  const swipeBack = useSwipeBack({ onBack: () => void (showBack.value && handleTabBarBack()) })
+
+  onPageShow(() => {
+    isPageVisible.value = true
+    void refreshNotice()
+    consumeTabBarEntry()
+    void initializeAppLaunchSplash()
+    const isLoaded = categories.value.length > 0 && recommend.recommendInitialized.value
+    void (!isLoaded || shouldRefreshPage() ? loadHomeData() : markHomeDataReady())
+    void videos.measureVideoCards()
+  })
+
+  let cancelScrollPause: (() => void) | undefined
+  function rest(): void {
+    isPageVisible.value = false
+    cancelScrollPause?.()
+    cancelScrollPause = undefined
+    videos.stopVideos()
+    launch.launchSplash.pause()
+    homeSplash.pause()
+  }
+  onPageHide(rest)
+  onPageUnload(() => {
+    rest()
+    recommend.clearRecommendState()
+  })
+
+  onPullDown(async () => {
+    await Promise.all([loadHomeData(), refreshBanners(), refreshNotice()])
+    stopPullDown()
+  })
+
+  // --- scrolling
+
+  onPageScroll(() => {
+    cancelScrollPause ??= after(SCROLL_PAUSE, () => {
+      cancelScrollPause = undefined
+      void videos.measureVideoCards()
+      void closeGapInView()
+    })
+  })
+  onPageEnd(() => void loadMore())
+
+  async function loadMore(): Promise<void> {
+    for (const { page } of recommend.recommendFeed.value.pages) {
+      const [left, right] = await measureAll(`.recommend-page-${page}`)
+      recommend.updateRecommendPageHeight(page, [left?.height ?? 0, right?.height ?? 0])
+    }
+    await recommend.recommendLoadMore()
+  }
+
+  /** Pages that were dropped don't come back: once the buyer reaches their room, it closes. */
+  async function closeGapInView(): Promise<void> {
+    const gaps = await measureAll('.recommend-gap')
+    const { windowHeight } = systemInfo()
+    if (gaps.some(({ top, bottom }) => bottom >= 0 && top <= windowHeight)) recommend.clearRecommendTopPlaceholder()
+  }
+
+  watch(recommend.recommendList, () => void videos.measureVideoCards())
+
+  function openProduct(product: ProductSummary): void {
+    const id = toProductId(product)
+    if (id) void openPage('/pages/product/detail', { id, media: product.videoUrl ? 'video' : '' })
+  }
+
+  return {
+    isPageVisible,
+    ...launch,
+    homeSplash,
+    handleSplashImageClick,
+    ...notice,
+    categories,
+    ...address,
+    ...recommend,
+    ...videos,
+    ...swipeBack,
+    loadMore,
+    retry: () => void loadHomeData(),
+    openProduct,
+  }
+}

@@ -1,0 +1,89 @@
+import { computed, ref, type Ref } from 'vue'
+import { fetchRecommendedProducts } from '@/api/products'
+import { requestProductSearchPage } from '@/api/search'
+import { log } from '@/host/log'
+import { newestWins } from '@/utils/lateAnswers'
+import { resetPageState, usePageState } from '@/utils/pageState'
+import { locationKey, type ProductLocation } from '@/utils/region'
+import { addPage, createFeed, setFixedProducts, type ColumnHeights, type RecommendFeed } from './recommendFeed'
+
+const HOME_RECOMMEND_STATE_KEY = 'home:recommendAllLocationStates:v6'
+const PAGE_SIZE = 10
+const PLACES_KEPT = 2
+
+/** "推荐商品", one feed for each place that products are delivered to. */
+export function useHomeRecommend({ productLocation }: { productLocation: Ref<ProductLocation | undefined> }) {
+  /** the one used last comes first */
+  const feeds = usePageState<RecommendFeed[]>(HOME_RECOMMEND_STATE_KEY, [])
+  const key = computed(() => locationKey(productLocation.value))
+  const shown = computed(() => feeds.value.find((feed) => feed.locationKey === key.value))
+  const feed = computed(() => shown.value ?? createFeed(key.value))
+
+  const refreshes = newestWins()
+  const isRefreshing = ref(false)
+
+  /** Loads anew. What is on the screen stays until the new products are there. */
+  async function recommendRefresh(): Promise<void> {
+    const isCurrent = refreshes.start()
+    isRefreshing.value = true
+    const place = productLocation.value
+    const fresh = createFeed(key.value)
+    const [fixed, page] = await Promise.allSettled([
+      fetchRecommendedProducts(place),
+      requestProductSearchPage({ pageSize: PAGE_SIZE, ...place }),
+    ])
+    if (!isCurrent()) return
+    if (key.value !== fresh.locationKey) return recommendRefresh() // the buyer is elsewhere by now
+    isRefreshing.value = false
+
+    if (fixed.status === 'fulfilled') setFixedProducts(fresh, fixed.value)
+    else log('error', '[useHomeRecommend] 获取固定推荐商品失败:', fixed.reason)
+    if (page.status === 'fulfilled') addPage(fresh, page.value)
+    else fail(fresh, page.reason)
+
+    const others = feeds.value.filter((one) => one.locationKey !== fresh.locationKey)
+    const before = feeds.value.find((one) => one.locationKey === fresh.locationKey)
+    const kept = fresh.error !== undefined && before?.pages.length ? before : fresh
+    feeds.value = [kept, ...others].slice(0, PLACES_KEPT)
+  }
+
+  async function recommendLoadMore(): Promise<void> {
+    const target = shown.value
+    if (!target || target.loading || !target.hasMore || isRefreshing.value) return
+    target.loading = true
+    target.error = undefined
+    try {
+      const cursor = target.nextCursor
+      addPage(target, await requestProductSearchPage({ pageSize: PAGE_SIZE, cursor, ...productLocation.value }))
+    } catch (failure) {
+      fail(target, failure)
+    } finally {
+      target.loading = false
+    }
+  }
+
+  function fail(target: RecommendFeed, failure: unknown): void {
+    target.error = failure
+    log('error', '[useHomeRecommend] 获取推荐商品失败:', failure)
+  }
+
+  return {
+    recommendFeed: feed,
+    recommendList: computed(() => [...feed.value.fixedItems, ...feed.value.pages.flatMap(({ items }) => items)]),
+    recommendLoading: computed(() => feed.value.loading || isRefreshing.value),
+    recommendError: computed(() => feed.value.error),
+    /** a load for this place has finished, well or not */
+    recommendInitialized: computed(() => shown.value !== undefined),
+    recommendRefresh,
+    recommendLoadMore,
+    /** Measured while the page still stands, for the day it is dropped. */
+    updateRecommendPageHeight(page: number, heights: ColumnHeights): void {
+      const found = feed.value.pages.find((one) => one.page === page)
+      if (found) found.heights = heights
+    },
+    clearRecommendTopPlaceholder(): void {
+      feed.value.topPlaceholderHeights = [0, 0]
+    },
+    clearRecommendState: (): void => resetPageState(HOME_RECOMMEND_STATE_KEY),
+  }
+}
