@@ -1,0 +1,179 @@
+import { computed, ref, watch } from 'vue'
+import {
+  categoryIdText,
+  findCategoryPath,
+  requestCategoryProductsPage,
+  topCategorySelection,
+  type CategoryNode,
+} from '@/api/categories'
+import type { ProductSummary } from '@/api/products'
+import { useCategoryTree } from '@/hooks/useCategoryTree'
+import { useCentredEntry } from '@/hooks/useCentredEntry'
+import { useCursorList } from '@/hooks/useCursorList'
+import { useProductLocation } from '@/hooks/useProductLocation'
+import { useSwipeBack } from '@/hooks/useSwipeBack'
+import { useTabBarBack } from '@/hooks/useTabBarBack'
+import { onPageLoad, onPageReady, onPageShow } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { useAppStore } from '@/stores/app'
+import { usePageState } from '@/utils/pageState'
+import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/utils/refreshGate'
+import { locationKey } from '@/utils/region'
+import { usePullToNext } from './usePullToNext'
+
+const PAGE = '/pages/category/index'
+const PAGE_SIZE = 10
+
+type Selection = ReturnType<typeof topCategorySelection>
+
+/** "" in the second and third level stands for all of it. */
+const selectionOf = ([top, sub, third]: CategoryNode[]): Selection => ({
+  categoryId: categoryIdText(top),
+  subCategoryId: categoryIdText(sub),
+  thirdCategoryId: categoryIdText(third),
+})
+const lowestId = ({ categoryId, subCategoryId, thirdCategoryId }: Selection) =>
+  thirdCategoryId || subCategoryId || categoryId
+const nodeWith = (id: string, nodes: CategoryNode[]) => nodes.find((node) => categoryIdText(node) === id)
+
+/** Three levels of categories and the products of the chosen one. Choice and products outlive the page. */
+export function useCategoryPage() {
+  const { categories, loadCategories, areCategoriesOld } = useCategoryTree()
+  const { productLocation, initCurrentAddressFromLocation } = useProductLocation()
+  const selection = usePageState<Selection>('category:selection', topCategorySelection(null))
+  const categoryLoading = ref(false)
+
+  const subCategories = computed(() => nodeWith(selection.value.categoryId, categories.value)?.children ?? [])
+  const thirdCategories = computed(() => nodeWith(selection.value.subCategoryId, subCategories.value)?.children ?? [])
+  /** 0 is "全部" */
+  const subIndex = computed(() => {
+    const { subCategoryId } = selection.value
+    return subCategories.value.findIndex((node) => categoryIdText(node) === subCategoryId) + 1
+  })
+
+  const products = useCursorList<ProductSummary>(
+    (cursor) => {
+      const categoryId = lowestId(selection.value)
+      return requestCategoryProductsPage({ pageSize: PAGE_SIZE, cursor, categoryId, ...productLocation.value })
+    },
+    {
+      getKey: () => `${lowestId(selection.value)} ${locationKey(productLocation.value)}`,
+      stateKey: 'category:products',
+      logText: '[Category] 获取类目商品失败:',
+    },
+  )
+
+  /** Flips between 0 and 1 to bring the list back to its top. */
+  const rightScrollTop = ref(0)
+
+  function choose(next: Selection): void {
+    if (lowestId(next) === lowestId(selection.value)) return
+    selection.value = next
+    rightScrollTop.value = 1 - rightScrollTop.value
+  }
+  async function select(next: Selection): Promise<void> {
+    if (categoryLoading.value) return
+    choose(next)
+    if (!products.isCurrent()) await products.reload()
+  }
+  const selectSubAt = (index: number) => {
+    const subCategoryId = categoryIdText(subCategories.value[index - 1])
+    return select({ ...selection.value, subCategoryId, thirdCategoryId: '' })
+  }
+
+  /** What the tree still has of the choice. */
+  function repairedSelection(): Selection {
+    const { categoryId, subCategoryId } = selection.value
+    const path = [lowestId(selection.value), subCategoryId, categoryId]
+      .map((id) => findCategoryPath(categories.value, id))
+      .find(Boolean)
+    return path ? selectionOf(path) : topCategorySelection(categories.value[0])
+  }
+
+  async function loadTree(): Promise<void> {
+    categoryLoading.value = true
+    if (!(await loadCategories()) && !categories.value.length) toast({ title: '分类加载失败' })
+    categoryLoading.value = false
+  }
+
+  // --- the life of the page
+
+  const app = useAppStore()
+  const { shouldRefreshPage, markPageRefreshed } = createPageRefreshGate(PAGE, CATEGORY_REFRESH_INTERVAL)
+  const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(PAGE, true)
+  const swipeBack = useSwipeBack({ onBack: () => void (showBack.value && handleTabBarBack()) })
+
+  /** The category that the page was opened for, until it is chosen. */
+  let wanted = ''
+  onPageLoad(({ categoryId = '' }) => {
+    wanted = categoryId
+  })
+  onPageShow(() => {
+    consumeTabBarEntry()
+    const handedOver = app.consumePendingCategoryId()
+    wanted ||= handedOver
+    void load()
+  })
+
+  async function load(): Promise<void> {
+    const isDue = shouldRefreshPage()
+    const isUnknown = !findCategoryPath(categories.value, wanted || selection.value.categoryId)
+    await Promise.all([initCurrentAddressFromLocation(), (isUnknown || areCategoriesOld()) && loadTree()])
+    if (!categories.value.length) return
+    const path = wanted && findCategoryPath(categories.value, wanted)
+    wanted = ''
+    choose(path ? selectionOf(path) : repairedSelection())
+    if (isDue || !products.isCurrent()) await products.reload()
+    if (!products.error.value) markPageRefreshed()
+  }
+
+  // --- pulling on and back
+
+  async function refreshOrGoBack(): Promise<void> {
+    if (subIndex.value > 0) await selectSubAt(subIndex.value - 1)
+    else await products.reload()
+  }
+  const pullToNext = usePullToNext({
+    area: '#category-products',
+    getChoice: () => lowestId(selection.value),
+    hasNext: () =>
+      !products.hasMore.value &&
+      !products.error.value &&
+      !products.loading.value &&
+      subIndex.value < subCategories.value.length,
+    onNext: () => selectSubAt(subIndex.value + 1),
+  })
+
+  // --- the chosen entries stay in sight
+
+  const { offset: topOffset, centre: centreTop } = useCentredEntry('#category-top')
+  const { offset: subOffset, centre: centreSub } = useCentredEntry('#category-sub', 'y')
+  function centreChosen(): void {
+    void centreTop('#category-top .chosen')
+    void centreSub('#category-sub .chosen')
+  }
+  onPageReady(centreChosen)
+  watch([categories, selection], centreChosen)
+
+  return {
+    categories,
+    categoryLoading,
+    selection,
+    subCategories,
+    thirdCategories,
+    subIndex,
+    topOffset,
+    subOffset,
+    rightScrollTop,
+    products,
+    selectTop: (node: CategoryNode) => select(topCategorySelection(node)),
+    selectSubAt,
+    selectThird: (node?: CategoryNode) => select({ ...selection.value, thirdCategoryId: categoryIdText(node) }),
+    refreshOrGoBack,
+    retry: () => void load(),
+    showBack,
+    handleTabBarBack,
+    ...swipeBack,
+    ...pullToNext,
+  }
+}
