@@ -1,0 +1,99 @@
+import { computed, ref } from 'vue'
+import type { ProductSort } from '@/api/listing'
+import type { ProductSummary } from '@/api/products'
+import { requestProductSearchPage } from '@/api/search'
+import { useCursorList } from '@/hooks/useCursorList'
+import { useProductLocation } from '@/hooks/useProductLocation'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { searchRegionKey } from '@/utils/region'
+import { toFiniteNumber } from '@/utils/values'
+
+const PAGE_SIZE = 10
+
+const sortNames = { DEFAULT: undefined, SALES: 'sales', PRICE_ASC: 'priceAsc', PRICE_DESC: 'priceDesc' }
+
+const noFilter = { priceMin: '', priceMax: '', deliveryMethod: '', promotionType: '' }
+export type SearchFilter = typeof noFilter
+
+function priceRangeOf({ priceMin, priceMax }: SearchFilter): number[] | undefined {
+  if (!priceMin && !priceMax) return undefined
+  return [toFiniteNumber(priceMin), toFiniteNumber(priceMax || undefined, Number.MAX_SAFE_INTEGER)]
+}
+
+/** The products that match a keyword, for the place that the buyer has things sent to. */
+export function useSearchResult() {
+  const keyword = ref('')
+  const submittedKeyword = ref('')
+  const currentSort = ref<ProductSort>('DEFAULT')
+  const filter = ref(noFilter)
+
+  const { productRegion, productCoordinates, initCurrentAddressFromLocation } = useProductLocation()
+  const regionKey = () => searchRegionKey(productRegion.value, productCoordinates.value)
+
+  const products = useCursorList<ProductSummary>(
+    (cursor) =>
+      requestProductSearchPage({
+        ...{ pageSize: PAGE_SIZE, cursor, keyword: submittedKeyword.value, sort: sortNames[currentSort.value] },
+        ...productRegion.value,
+        ...productCoordinates.value,
+        priceRange: priceRangeOf(filter.value),
+        deliveryMethod: filter.value.deliveryMethod,
+        promotionType: filter.value.promotionType,
+      }),
+    {
+      getKey: () => JSON.stringify([submittedKeyword.value, currentSort.value, filter.value, regionKey()]),
+      logText: '[搜索结果] 获取商品列表失败:',
+    },
+  )
+
+  const isLocating = ref(false)
+  let loadedRegion: string | undefined
+
+  async function refresh(): Promise<void> {
+    isLocating.value = true
+    await initCurrentAddressFromLocation()
+    isLocating.value = false
+    loadedRegion = regionKey()
+    await products.reload()
+  }
+
+  async function submitSearch(text = keyword.value): Promise<void> {
+    const wanted = text.trim()
+    if (!wanted) return
+    keyword.value = wanted
+    submittedKeyword.value = wanted
+    await refresh()
+  }
+
+  onPageLoad((query) => void submitSearch(query.keyword))
+  onPageShow(() => {
+    if (loadedRegion !== undefined && loadedRegion !== regionKey()) void refresh()
+  })
+
+  return {
+    keyword,
+    submittedKeyword,
+    currentSort,
+    filter,
+    hasFilter: computed(() => Object.values(filter.value).some(Boolean)),
+    products,
+    loading: computed(() => products.loading.value || isLocating.value),
+    refresh,
+    submitSearch,
+    async sortBy(sort: ProductSort): Promise<void> {
+      if (sort === currentSort.value) return
+      currentSort.value = sort
+      await refresh()
+    },
+    resetFilter(): void {
+      filter.value = noFilter
+    },
+    /**
+     * A filled list stays when the filter closes without "确定" and follows with its next page; an empty one would go on
+     * saying that nothing was found.
+     */
+    async leaveFilter(): Promise<void> {
+      if (submittedKeyword.value && !products.list.value.length) await products.loadMore()
+    },
+  }
+}
