@@ -199,7 +199,7 @@ export function useAddress() {
     pendingDefaultId,
     deletingId,
     isCurrentAddress,
-    reload: () => loadAddressBook(),
+    reload: loadAddressBook,
     handleAddressClick,
     handleAdd: () => openPage(EDIT_PAGE),
     handleEdit: (address: Address) => openPage(EDIT_PAGE, hasValidAddressId(address) ? { id: address.addressId } : {}),

@@ -132,7 +132,10 @@ test('a new address whose default fails to be set is not created a second time',
   ])
 })
 
-test('a save that ends after the buyer has left closes no other page', async () => {
+test('a save or load that ends after the buyer has left closes no other page', async () => {
+  answers.getDetail = () => null
+  inPage(useAddressEdit, { query: { id: '8001' } }).close()
+  await vi.runAllTimersAsync()
   const { result, close } = inPage(useAddressEdit)
   result.form.value = { ...saved, addressId: '' }
   const saving = result.handleSave()

@@ -83,6 +83,7 @@ export function useAddressEdit() {
   let cancelLeaving = () => {}
 
   function leaveSoon(title: string) {
+    if (!isOpen) return
     toast({ title })
     cancelLeaving = after(LEAVE_AFTER, () => {
       if (changedFields().length === 0) void goBack()

@@ -1,0 +1,62 @@
+import { ref } from 'vue'
+import { resolveClientPlatform } from '@/config/clientPlatform'
+import { back, onPageLoad, setTitle } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { handleSessionExpired } from '@/utils/authCoordinator'
+import { appendSafeAreaTop, chatSceneTitles, readAuthExpiredMessage, resolveChatWebViewUrl } from '@/utils/chatAddress'
+import { USER_PAGE } from '@/utils/pagePath'
+import { getRequestToken } from '@/utils/request'
+import { switchTabPage } from '@/utils/tabPages'
+
+export function useChatWebView() {
+  const status = ref<'loading' | 'ready' | 'error'>('loading')
+  /** "" when there is nothing to show */
+  const address = ref('')
+  /** a new number makes the embedded page anew */
+  const attempt = ref(0)
+
+  /** The login that the chat runs under: only this one can have expired in it. */
+  let token = ''
+
+  onPageLoad(({ src }) => {
+    token = getRequestToken()
+    const chat = token ? resolveChatWebViewUrl(src, token, resolveClientPlatform()) : undefined
+    if (!chat) {
+      status.value = 'error'
+      toast({ title: '客服地址无效' })
+      return
+    }
+    setTitle(chatSceneTitles[chat.scene])
+    address.value = appendSafeAreaTop(chat.url)
+  })
+
+  function handleChatWebViewMessage(messages: unknown[]): void {
+    const contents = messages.map((message) =>
+      typeof message === 'object' && message !== null && 'data' in message ? message.data : message,
+    )
+    if (contents.some(readAuthExpiredMessage)) void handleSessionExpired(true, USER_PAGE, token)
+  }
+
+  let isLeaving = false
+  async function leaveChatWebView(): Promise<void> {
+    if (isLeaving) return
+    isLeaving = true
+    try {
+      await back()
+    } catch {
+      switchTabPage(USER_PAGE)
+    }
+  }
+
+  return {
+    status,
+    address,
+    attempt,
+    handleChatWebViewMessage,
+    leaveChatWebView,
+    retry() {
+      status.value = 'loading'
+      attempt.value++
+    },
+  }
+}
