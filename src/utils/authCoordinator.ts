@@ -21,9 +21,17 @@ export interface LoginPrompt {
   redirectUrl?: string
 }
 
+let promptsAnswered = 0
+
+/** Take it when a request leaves: it tells whether the buyer has answered a login prompt since. */
+export function watchLoginPrompt(): () => boolean {
+  const before = promptsAnswered
+  return () => promptsAnswered > before
+}
+
 /** Asks the buyer to log in. While the question is open every caller shares it. */
 export const promptLogin = oneAtATime(async ({ reason, redirectUrl }: LoginPrompt): Promise<'confirm' | 'cancel'> => {
-  if (isLoginPage(getCurrentPageUrl())) return 'cancel'
+  if (isAtLogin()) return 'cancel'
   const target = resolveLoginTarget(redirectUrl)
   const expired = reason === 'server-expired' || reason === 'local-expired'
   try {
@@ -33,6 +41,7 @@ export const promptLogin = oneAtATime(async ({ reason, redirectUrl }: LoginPromp
       confirmText: expired ? '重新登录' : '去登录',
       cancelText: '暂不',
     })
+    promptsAnswered++
     if (answer.confirm) {
       redirectToLogin(target)
       return 'confirm'
@@ -60,10 +69,13 @@ async function leaveProtectedPage(): Promise<void> {
 const LOGIN_NAVIGATION_LIMIT = 3000
 let loginNavigationPending = false
 
-/** Opens the login page; false when it is already there or on its way. */
+/** The login page is there or on its way. */
+const isAtLogin = () => loginNavigationPending || isLoginPage(getCurrentPageUrl())
+
+/** Opens the login page, unless it is there already. */
 export function redirectToLogin(redirect?: string): boolean {
+  if (isAtLogin()) return false
   const current = getCurrentPageUrl()
-  if (loginNavigationPending || isLoginPage(current)) return false
   const url = buildPageUrl(LOGIN_PAGE, { redirect: resolveLoginTarget(redirect) })
   loginNavigationPending = true
   const cancelLimit = after(LOGIN_NAVIGATION_LIMIT, () => {
@@ -91,21 +103,11 @@ const endSession = oneAtATime(async (reason: SessionProblem, redirectUrl?: strin
   await promptLogin({ reason, redirectUrl })
 })
 
-let reportedToken = ''
-
 /**
  * A request came back saying that its login is gone. However many do, the login is cleared once and the buyer is
- * asked once.
+ * asked once. It is no news when that login has been cleared or replaced, or when the buyer has logged in since.
  */
 export async function handleSessionExpired(hadToken: boolean, redirectUrl?: string, requestToken = ''): Promise<void> {
-  const held = readSession().token
-  if (hadToken) {
-    const replaced = held !== '' && held !== requestToken
-    const alreadyReported = held === '' && requestToken !== '' && requestToken === reportedToken
-    if (replaced || alreadyReported) return
-    reportedToken = requestToken
-  } else if (isSessionValid()) {
-    return // sent before the buyer logged in
-  }
-  await endSession(hadToken ? 'server-expired' : 'missing', redirectUrl)
+  const isKnown = hadToken ? readSession().token !== requestToken : isSessionValid()
+  if (!isKnown) await endSession(hadToken ? 'server-expired' : 'missing', redirectUrl)
 }

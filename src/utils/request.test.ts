@@ -6,6 +6,7 @@ import type { HttpAnswer, HttpRequest } from '@/host/http'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import type { ModalAnswer } from '@/host/ui'
 import { useUserStore, type AuthUserInfo } from '@/stores/user'
+import { clearSession } from './clearSession'
 import { httpClient, type RequestOptions } from './request'
 
 const userInfo: AuthUserInfo = { userId: '7', userType: 1, username: 'buyer_7' }
@@ -147,13 +148,29 @@ describe('a login that has ended', () => {
     }
     await settle()
     expect(useUserStore().token).toBe('')
+    const withoutLogin = httpClient.get('apis/late').catch((error: unknown) => error)
+    await settle()
     choose({ cancel: true })
     await settle()
     late.give(reply(401))
-    expect(await lateFailure).toMatchObject({ name: 'AuthRequiredError' })
+    expect(await lateFailure).toMatchObject({ name: 'AuthRequiredError', reason: 'server-expired' })
+    expect(await withoutLogin).toMatchObject({ name: 'AuthRequiredError', reason: 'missing' })
     await settle()
     expect(modals).toEqual(['登录已失效'])
     expect(toasts).toEqual([])
+  })
+
+  it('is no news to a buyer who has logged out', async () => {
+    logIn('left')
+    const pending = heldAnswer()
+    answer = () => pending.promise
+    const failure = httpClient.get('apis/x').catch((error: unknown) => error)
+    await settle()
+    clearSession('logout')
+    pending.give(reply(401))
+    expect(await failure).toMatchObject({ name: 'AuthRequiredError' })
+    await settle()
+    expect(modals).toEqual([])
   })
 
   test.each([

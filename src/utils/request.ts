@@ -3,7 +3,7 @@ import type { HostError } from '@/host/error'
 import { request, type HttpRequest } from '@/host/http'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
-import { handleSessionExpired } from './authCoordinator'
+import { handleSessionExpired, watchLoginPrompt } from './authCoordinator'
 import { AuthRequiredError } from './authError'
 import { clearSession } from './clearSession'
 import { waitForNetwork } from './networkWait'
@@ -37,6 +37,8 @@ interface RequestContext {
   isAnonymousRequest: boolean
   /** the login it carried, "" without one */
   token: string
+  /** the buyer has answered a login prompt meanwhile, and is not asked again for this request */
+  wasPrompted(): boolean
 }
 
 const CLIENT_PLATFORM_HEADER = 'X-Client-Platform'
@@ -137,7 +139,11 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
   if (isBackendRequest) header = withClientPlatformHeader(header)
   const token = neverSendsLogin ? '' : getRequestToken()
   if (token) Object.assign(header, { Authorization: `Bearer ${token}`, token })
-  const context = { token, isAnonymousRequest: neverSendsLogin || (o.optionalAuth === true && !token) }
+  const context: RequestContext = {
+    isAnonymousRequest: neverSendsLogin || (o.optionalAuth === true && !token),
+    token,
+    wasPrompted: watchLoginPrompt(),
+  }
 
   const fullUrl = toFullUrl(o.url)
   const { url, data } = method === 'GET' ? splitQuery(fullUrl, o.data) : { url: fullUrl, data: o.data }
@@ -155,7 +161,7 @@ function handleResponse(status: number, body: unknown, needToast: boolean, conte
   const code = isRecord(body) && 'code' in body ? String(body.code) : undefined
   if (!context.isAnonymousRequest && (status === 401 || code === LOGIN_GONE_CODE)) {
     const hadToken = context.token !== ''
-    void handleSessionExpired(hadToken, getCurrentPageUrl(), context.token)
+    if (!context.wasPrompted()) void handleSessionExpired(hadToken, getCurrentPageUrl(), context.token)
     throw new AuthRequiredError(hadToken ? 'server-expired' : 'missing')
   }
   if (status < 200 || status > 299) fail(envelopeMessage(body) || `网络异常(${status})`, needToast)

@@ -131,6 +131,18 @@ describe('a page that needs a login', () => {
     expect(redirectToLogin()).toBe(false)
   })
 
+  it('asks no more while the login page is on its way, for three seconds at most', async () => {
+    const undoPush = replaceHost({ pages: { push: () => new Promise(() => {}) } })
+    choice = { confirm: true, cancel: false }
+    await promptLogin({ reason: 'server-expired' })
+    expect(await promptLogin({ reason: 'missing' })).toBe('cancel')
+    expect(modals).toEqual(['登录已失效'])
+    await vi.advanceTimersByTimeAsync(3000)
+    undoPush()
+    expect(redirectToLogin()).toBe(true)
+    await settle()
+  })
+
   it('never returns to the chat with the login that has ended', async () => {
     stack = [home, '/pages/chat-web-view/index?src=%2Fhybrid%3Ftoken%3Dsecret']
     redirectToLogin()
