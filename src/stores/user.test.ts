@@ -63,11 +63,13 @@ it('keeps one default address', () => {
   expect(user.addressList.map((entry) => entry.isDefault)).toEqual([0, 1])
 })
 
-it('follows the chosen address through a new list', () => {
+it('follows the chosen address through a change and a new list', () => {
   const user = useUserStore()
   user.setCurrentAddress(address('1'))
   user.setAddressList([address('1', 1)])
   expect(user.currentAddress).toEqual(address('1', 1))
+  user.updateAddress({ ...address('1', 1), houseNumber: '2层' })
+  expect(user.currentAddress?.houseNumber).toBe('2层')
   user.setAddressList([address('2')])
   expect([user.currentAddress, storage.content.has('current_address')]).toEqual([null, false])
   user.setCurrentAddress(address('0'))

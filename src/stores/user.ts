@@ -155,7 +155,9 @@ export const useUserStore = defineStore('user', () => {
     addressList.value = [...list, address]
   }
 
+  /** Wherever the app holds that address. */
   function updateAddress(address: Address) {
+    if (isSameAddress(currentAddress.value, address.addressId)) setCurrentAddress(address)
     if (!addressList.value.some((listed) => isSameAddress(listed, address.addressId))) return
     let list = addressList.value
     if (address.isDefault === 1) {
