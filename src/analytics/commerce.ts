@@ -1,5 +1,5 @@
 import { timedId } from '@/utils/uniqueId'
-import { toNumberOrNull, toText } from '@/utils/values'
+import { toNumberOrNull, toTrimmedId } from '@/utils/values'
 import { analytics } from './analytics'
 import { load, save } from './quietStorage'
 
@@ -25,9 +25,7 @@ interface CommerceEvents {
 type CommerceValue = string | number | readonly string[] | null | undefined
 export type CommerceProperties<E extends keyof CommerceEvents> = Partial<Record<CommerceEvents[E], CommerceValue>>
 
-export function toEventText(value: unknown): string {
-  return toText(value).trim()
-}
+export const toEventText = toTrimmedId
 
 export function toUniqueEventTexts(values: readonly unknown[] | null | undefined): string[] {
   return [...new Set((values ?? []).map(toEventText))].filter(Boolean)

@@ -4,7 +4,7 @@ import { analytics } from '@/analytics'
 import { loginBySmsCode, requestSmsCode, type LoginInfo, type SmsCodeResult } from '@/api/auth'
 import { getBuyerProfileContext, type BuyerProfileContext } from '@/api/profile'
 import { resolveClientPlatform } from '@/config/clientPlatform'
-import { after, now } from '@/host/clock'
+import { after } from '@/host/clock'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { useUserStore, type AuthUserInfo } from '@/stores/user'
@@ -16,6 +16,7 @@ import { getCurrentPageUrl, LOGIN_PAGE, USER_PAGE } from '@/utils/pagePath'
 import { forgetPromoter, readPromoterUserId } from '@/utils/promoter'
 import { invalidatePageRefresh } from '@/utils/refreshGate'
 import { relaunchPage } from '@/utils/router'
+import { expiresInToTimestamp } from '@/utils/tokenExpiry'
 import { isMobilePhone, isSmsCode } from '@/utils/validation'
 import { toText } from '@/utils/values'
 
@@ -98,10 +99,9 @@ export function useAuth() {
 
   function completeLogin(info: LoginInfo): void {
     if (store.token) clearSession('local-expired') // the pages still hold what they showed the one before
-    const seconds = Number(info.expiresIn)
     store.setSession({
       token: info.token,
-      expiresAt: seconds > 0 && Number.isFinite(seconds) ? now() + seconds * 1000 : null,
+      expiresAt: expiresInToTimestamp(info.expiresIn),
       userInfo: toAuthUserInfo(info),
     })
     forgetPromoter()

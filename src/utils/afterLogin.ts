@@ -18,11 +18,13 @@ export async function navigateAfterLogin(target: string): Promise<void> {
   }
   if (returning) return
   returning = true
+  let step = '清理登录页面栈'
   try {
     await leaveLoginPages(url)
+    step = '登录后回跳'
     await replace({ url })
   } catch (failure) {
-    log('error', '[router] 登录后回跳失败，返回首页:', failure)
+    log('error', `[router] ${step}失败，返回首页:`, failure)
     await relaunchPage(HOME_PAGE)
   } finally {
     returning = false

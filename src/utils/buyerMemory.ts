@@ -1,3 +1,5 @@
+import { callSafely } from '@/host/callSafely'
+
 const forgetters: (() => void)[] = []
 
 /**
@@ -9,5 +11,5 @@ export function forgetWithBuyer(forget: () => void): void {
 }
 
 export function forgetBuyerMemory(): void {
-  for (const forget of forgetters) forget()
+  for (const forget of forgetters) callSafely(forget)
 }

@@ -1,5 +1,5 @@
 import { analytics } from '@/analytics/analytics'
-import { log } from '@/host/log'
+import { callSafely } from '@/host/callSafely'
 import { useCartStore } from '@/stores/cart'
 import { useUserStore } from '@/stores/user'
 import { forgetBuyerMemory } from './buyerMemory'
@@ -47,12 +47,6 @@ let clearing = false
 export function clearSession(reason: SessionProblem): void {
   if (clearing) return
   clearing = true
-  for (const step of steps) {
-    try {
-      step(reason)
-    } catch (failure) {
-      log('error', '[auth] 清除登录状态失败:', failure)
-    }
-  }
+  for (const step of steps) callSafely(() => step(reason))
   clearing = false
 }

@@ -18,14 +18,14 @@ function parse(text: string): unknown {
   }
 }
 
-/** The caller names the type it stored. Nothing stored, or an empty text, gives the fallback. */
+/** The caller names the type it stored. Nothing stored, null or an empty text gives the fallback. */
 export function readStorage<T = unknown>(key: string): T | null
 export function readStorage<T>(key: string, fallback: T): T
 export function readStorage<T>(key: string, fallback: T | null = null): T | null {
   try {
     const stored = getItem(key)
-    if (stored === '' || stored === null || stored === undefined) return fallback
-    return (typeof stored === 'string' ? parse(stored) : stored) as T
+    if (stored === '') return fallback
+    return ((typeof stored === 'string' ? parse(stored) : stored) ?? fallback) as T
   } catch (failure) {
     log('error', `[storage] 读取 ${key} 失败:`, failure)
     return fallback
