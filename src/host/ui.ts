@@ -85,7 +85,13 @@ const dateParts = (date: Date) => [date.getFullYear(), date.getMonth() + 1, date
 /** "YYYY-MM-DD", or "YYYY-MM" in mode "month", as are `value`, `start` and `end`; undefined when dismissed. */
 export const pickDate = seam(
   'ui.pickDate',
-  async (o: { value?: string; mode?: 'day' | 'month'; start?: string; end?: string }): Promise<string | undefined> => {
+  async (o: {
+    title?: string
+    value?: string
+    mode?: 'day' | 'month'
+    start?: string
+    end?: string
+  }): Promise<string | undefined> => {
     const today = new Date(now())
     const dateOf = (text = '') => parseDate(/^\d+[-/]\d+$/.test(text) ? `${text}-1` : text)
     const columns: DatePickerColumnType[] = o.mode === 'month' ? ['year', 'month'] : ['year', 'month', 'day']
@@ -93,7 +99,7 @@ export const pickDate = seam(
     const last = dateOf(o.end) ?? new Date(today.getFullYear() + 20, 11, 31)
     const selected = Math.min(Math.max(Number(dateOf(o.value) ?? today), Number(first)), Number(last))
     const picked = await showDialog<string[]>(await load('Wheels'), {
-      title: o.mode === 'month' ? '选择月份' : '选择日期',
+      title: o.title ?? (o.mode === 'month' ? '选择月份' : '选择日期'),
       selected: dateParts(new Date(selected)).slice(0, columns.length),
       date: { columns, first, last },
     }).answer
@@ -104,8 +110,8 @@ export const pickDate = seam(
 /** Index of the picked item; undefined when dismissed. */
 export const pickOne = seam(
   'ui.pickOne',
-  async (o: { items: string[]; index?: number }): Promise<number | undefined> => {
-    const props = { title: '请选择', selected: [o.index ?? 0], items: o.items }
+  async (o: { title?: string; items: string[]; index?: number }): Promise<number | undefined> => {
+    const props = { title: o.title ?? '请选择', selected: [o.index ?? 0], items: o.items }
     const picked = await showDialog<[number]>(await load('Wheels'), props).answer
     return picked?.[0]
   },
