@@ -6,6 +6,7 @@ import {
   updateShippingAddress,
   type Address,
 } from '@/api/address'
+import { useDraft } from '@/hooks/useDraft'
 import { useReverseGeocode } from '@/hooks/useReverseGeocode'
 import { after } from '@/host/clock'
 import type { Position } from '@/host/location'
@@ -21,9 +22,8 @@ import { oneAtATime, sameBuyer } from '@/utils/lateAnswers'
 import { chooseLocation, getCurrentPosition, type LocationPick } from '@/utils/location'
 import { isCancelledOrGuarded, isPermissionError } from '@/utils/permission'
 import { goBack } from '@/utils/router'
-import { isSessionValid } from '@/utils/session'
 import { errorMessageOf, showError } from '@/utils/showError'
-import { isSameId, sleep, toNumberOrNull, toText } from '@/utils/values'
+import { isSameId, sleep, toNumberOrNull } from '@/utils/values'
 import {
   ADDRESS_LABELS,
   addressProblem,
@@ -41,9 +41,6 @@ const POSITION_PATIENCE = 3000
 /** A refusal is shown once, with what there is to mend. */
 const quietly = { needToast: false }
 
-/** What was typed when the login ended. After the login the page opens anew, and the same buyer goes on. */
-let interrupted: { userId: string; id: string; form: Address } | undefined
-
 function positionOf({ lng, lat }: Address): Position | undefined {
   const [longitude, latitude] = [toNumberOrNull(lng) ?? 0, toNumberOrNull(lat) ?? 0]
   return isValidCoordinate(longitude, latitude) ? { longitude, latitude } : undefined
@@ -55,27 +52,12 @@ export function useAddressEdit() {
   const opener = openerChannel()
   const { isReverseGeocoding, reverseGeocodeError, reverseGeocode } = useReverseGeocode()
 
-  const form = ref<Address>({ ...emptyAddress })
+  const { form, isChanged, takeAnswer, resumeDraft } = useDraft(emptyAddress)
   const saving = ref(false)
   const regionText = computed(() => formatRegion(form.value))
 
-  // --- what the server knows and what the buyer has typed
-
-  /** What the form would show if the buyer had changed nothing. */
-  let original: Address = { ...emptyAddress }
-  const changedFields = () =>
-    (Object.keys(original) as (keyof Address)[]).filter((field) => form.value[field] !== original[field])
-
-  /** A field that the buyer has changed meanwhile stays as it is. */
-  function takeAnswer(answer: Partial<Address>) {
-    const typed = Object.fromEntries(changedFields().map((field) => [field, form.value[field]]))
-    original = { ...original, ...answer }
-    form.value = { ...original, ...typed }
-  }
-
   // --- the page
 
-  const userId = toText(user.userInfo?.userId)
   /** of the address to change; "" for a new one */
   let id = ''
   let isKnown = false
@@ -86,7 +68,7 @@ export function useAddressEdit() {
     if (!isOpen) return
     toast({ title })
     cancelLeaving = after(LEAVE_AFTER, () => {
-      if (changedFields().length === 0) void goBack()
+      if (!isChanged()) void goBack()
     })
   }
 
@@ -119,8 +101,7 @@ export function useAddressEdit() {
       const listed = user.addressList.find((address) => isSameId(address.addressId, id))
       if (listed) takeAnswer(listed)
     }
-    if (interrupted?.userId === userId && interrupted.id === id) form.value = interrupted.form
-    interrupted = undefined
+    resumeDraft(`address ${id}`)
     if (id) void load()
   }
 
@@ -128,7 +109,6 @@ export function useAddressEdit() {
   onPageUnload(() => {
     isOpen = false
     cancelLeaving()
-    if (!isSessionValid() && changedFields().length) interrupted = { userId, id, form: form.value }
   })
 
   // --- the place

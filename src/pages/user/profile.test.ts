@@ -1,0 +1,166 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/stores/user'
+import { clearSession } from '@/utils/clearSession'
+import { useUserPage } from './useUserPage'
+import { useUserProfileEdit } from './useUserProfileEdit'
+
+const profile = { buyerId: '7', nickname: '张小禾', avatar: 'a.png', gender: 2, birthday: '1990-02-30', phone: '' }
+
+let answers: Record<string, () => unknown>
+let sent: string[]
+let saved: unknown[]
+let texts: string[]
+let typedName: string
+let shownBirthday: string | undefined
+let backs: number
+let undo = () => {}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 1) })
+  answers = { context: () => profile, home: () => ({ nickname: '张小禾', certStatus: 9 }), update: () => null }
+  sent = []
+  saved = []
+  texts = []
+  backs = 0
+  undo = replaceHost({
+    storage: memoryStorage(),
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    system: { systemInfo: () => ({ osName: 'android' }) as never },
+    http: {
+      async request({ url, method, data }) {
+        const name = url.replace(/.*\//, '')
+        sent.push(name)
+        if (method === 'POST') saved.push(data)
+        const answer = await answers[name]?.()
+        const refusal = answer instanceof Error && { code: '500', message: answer.message }
+        return { statusCode: 200, data: refusal || { code: '0', data: answer }, header: {} }
+      },
+    },
+    ui: {
+      toast: ({ title }) => void texts.push(title),
+      modal: async ({ title, content }) => {
+        if (title !== '修改昵称') texts.push(`${title}: ${content}`)
+        return { confirm: true, cancel: false, content: typedName }
+      },
+      pickDate: async ({ value }) => void (shownBirthday = value),
+    },
+    pages: { back: async () => void backs++, pages: () => [] },
+  })
+  setActivePinia(createPinia())
+  logIn('7')
+})
+afterEach(() => {
+  clearSession('logout') // what the pages keep in memory outlives them
+  undo()
+  vi.useRealTimers()
+})
+
+const logIn = (userId: string) =>
+  useUserStore().setSession({ token: userId, expiresAt: null, userInfo: { userId, userType: 2, username: '' } })
+const settle = () => vi.advanceTimersByTimeAsync(10)
+
+/** Answers when it is told to. */
+function held() {
+  const waiting: ((answer: unknown) => void)[] = []
+  const ask = () => new Promise((resolve) => waiting.push(resolve))
+  return { ask, give: (answer: unknown) => waiting.shift()?.(answer) }
+}
+
+async function rename({ handleNicknameClick }: ReturnType<typeof useUserProfileEdit>, name: string) {
+  typedName = name
+  await handleNicknameClick()
+}
+
+test('nothing is saved before the profile is known, and what was typed meanwhile stays', async () => {
+  answers.context = () => new Error('系统繁忙')
+  const { result } = inPage(useUserProfileEdit)
+  await settle()
+  await rename(result, '小禾')
+  await result.handleSave()
+  expect([saved, texts.slice(-1)]).toEqual([[], ['个人资料加载失败']])
+
+  answers.context = () => profile
+  await result.handleSave()
+  expect(saved).toEqual([{ nickname: '小禾', avatar: 'a.png', gender: 2, birthday: '1990-02-30' }])
+})
+
+test('a saved profile closes its page once, and is not sent by a second tap', async () => {
+  const { result } = inPage(useUserProfileEdit)
+  await settle()
+  await result.handleSave()
+  await rename(result, '小禾')
+  await Promise.all([result.handleSave(), result.handleSave()])
+  await result.handleSave()
+  await vi.runAllTimersAsync()
+  expect([saved.length, texts, backs]).toEqual([1, ['暂无修改', '保存成功'], 1])
+})
+
+test('a refused profile can be mended and saved again', async () => {
+  answers.update = () => new Error('昵称含有敏感词')
+  const { result } = inPage(useUserProfileEdit)
+  await settle()
+  await rename(result, ' ')
+  await result.handleSave()
+  await rename(result, '小禾')
+  await result.handleSave()
+  expect([texts, result.form.value.nickname]).toEqual([['请输入昵称', '昵称含有敏感词'], '小禾'])
+
+  answers.update = () => null
+  await result.handleSave()
+  expect(texts.slice(-1)).toEqual(['保存成功'])
+})
+
+test.each([
+  ['1990-02-30', '1990-02-28'],
+  ['', '2006-01-01'],
+])('the birthday "%s" opens the picker at %s', async (birthday, shown) => {
+  answers.context = () => ({ ...profile, birthday })
+  const { result } = inPage(useUserProfileEdit)
+  await settle()
+  await result.handleBirthdayClick()
+  expect(shownBirthday).toBe(shown)
+})
+
+test('the user centre asks again only when it was not answered, or after five minutes', async () => {
+  const { ask, give } = held()
+  answers.home = ask
+  const { emit, result } = inPage(useUserPage)
+  emit('show') // back on the page while its first load runs
+  await settle()
+  give(new Error('系统繁忙'))
+  await settle()
+  expect([sent.length, result.name.value]).toEqual([2, '微信用户'])
+
+  answers.home = () => ({ nickname: '张小禾', certStatus: 1, couponCount: 120, isPromoter: 1 })
+  emit('show')
+  await settle()
+  emit('show')
+  await settle()
+  expect([sent.length, result.name.value, result.certification.value?.label]).toEqual([4, '张小禾', '审核中'])
+  expect([result.couponCount.value, result.services.value.slice(-1)[0]?.label]).toEqual([120, '我的邀请'])
+  await vi.advanceTimersByTimeAsync(300_000)
+  emit('show')
+  await settle()
+  expect(sent.length).toBe(6)
+})
+
+test('a profile that answers an earlier login is shown to nobody else', async () => {
+  const { ask, give } = held()
+  answers.home = ask
+  const { emit, result } = inPage(useUserPage)
+  await settle()
+  clearSession('logout')
+  expect(result.name.value).toBe('点击登录')
+  logIn('8')
+  give({ nickname: '张小禾' })
+  await settle()
+  expect(result.name.value).toBe('微信用户')
+
+  answers.home = () => ({ nickname: '李麦' })
+  emit('show')
+  await settle()
+  expect(result.name.value).toBe('李麦')
+})

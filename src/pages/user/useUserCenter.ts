@@ -1,0 +1,53 @@
+import { computed } from 'vue'
+import {
+  getBuyerProfileContext,
+  getBuyerProfileHome,
+  type BuyerProfileContext,
+  type BuyerProfileHome,
+} from '@/api/profile'
+import { useAuth } from '@/hooks/useAuth'
+import { log } from '@/host/log'
+import { sameBuyer } from '@/utils/lateAnswers'
+import { usePageState } from '@/utils/pageState'
+
+/** What the buyer's own pages know of the buyer. They all see the same, and it stays when they close. */
+export function useUserCenter() {
+  const { user: authUser, isLoggedIn } = useAuth()
+  const profileHome = usePageState<BuyerProfileHome | null>('user:profileHome', null)
+  const profileContext = usePageState<BuyerProfileContext | null>('user:profileContext', null)
+  const isProfileLoading = usePageState('user:isProfileLoading', false)
+
+  /** True when this call has brought the profile; false too while another one still asks for it. */
+  async function fetchProfile(): Promise<boolean> {
+    if (!isLoggedIn.value) {
+      profileHome.value = null
+      profileContext.value = null
+      return false
+    }
+    if (isProfileLoading.value) return false
+    isProfileLoading.value = true
+    const isSameBuyer = sameBuyer()
+    try {
+      const [home, context] = await Promise.all([getBuyerProfileHome(), getBuyerProfileContext()])
+      if (!isSameBuyer()) return false
+      profileHome.value = home
+      profileContext.value = context
+      return true
+    } catch (failure) {
+      log('error', '[useUserCenter] 获取个人中心信息失败:', failure)
+      throw failure
+    } finally {
+      isProfileLoading.value = false
+    }
+  }
+
+  return {
+    authUser,
+    isLoggedIn,
+    profileHome,
+    profileContext,
+    isProfileLoading,
+    couponCount: computed(() => profileHome.value?.couponCount ?? 0),
+    fetchProfile,
+  }
+}

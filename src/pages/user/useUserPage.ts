@@ -1,0 +1,100 @@
+import { computed, ref, watch } from 'vue'
+import { CERTIFICATION_STATUS_DISPLAY } from '@/api/profile'
+import { useTabBarBack } from '@/hooks/useTabBarBack'
+import { onPageShow } from '@/host/pages'
+import { modal } from '@/host/ui'
+import { ASSET_GROUPS, USER_AVATAR_PLACEHOLDER_PATH } from '@/utils/assets'
+import { redirectToLogin } from '@/utils/authCoordinator'
+import { resolveCdnUrl } from '@/utils/cdn'
+import { maskPhone } from '@/utils/format'
+import { USER_PAGE } from '@/utils/pagePath'
+import { createPageRefreshGate, USER_REFRESH_INTERVAL } from '@/utils/refreshGate'
+import { openPage } from '@/utils/router'
+import { writeStorage } from '@/utils/storage'
+import { ORDER_LIST_STATUS_KEY } from '@/utils/storageKeys'
+import { useUserCenter } from './useUserCenter'
+
+const icons = '/static/pages/user'
+
+/** `status` is what the order list knows a tab by. */
+export const ORDER_SHORTCUTS = [
+  { status: 'PENDING_PAYMENT', label: '待付款', icon: `${icons}/wait-for-pay.png` },
+  { status: 'PENDING_SHIPMENT', label: '待发货', icon: `${icons}/wait-for-ship.png` },
+  { status: 'PENDING_RECEIPT', label: '待收货', icon: `${icons}/wait-for-receive.png` },
+  { status: 'COMPLETED', label: '已完成', icon: `${icons}/completed.png` },
+  { status: 'CANCELLED', label: '已取消', icon: `${icons}/canceled.png` },
+]
+
+interface Service {
+  label: string
+  icon: string
+  open: () => unknown
+}
+
+const page = (label: string, icon: string, route: string): Service => ({ label, icon, open: () => openPage(route) })
+
+const services: Service[] = [
+  page('收货地址', `${icons}/address.png`, '/pages/user/address'),
+  page('我的发布', `${icons}/my-publish.svg`, '/pages/market/my-publish'),
+  page('退款/售后', `${icons}/after-sales.svg`, '/pages/aftersales/list'),
+  page('我的收藏', `${icons}/favorite.png`, '/pages/user/favorites'),
+  page('我的评价', '/static/pages/review/review-settings.png', '/pages/review/reviews'),
+  page('发票中心', '/static/pages/invoice/invoice.png', '/pages/invoice/index'),
+  page('我的优惠券', `${icons}/coupon.png`, '/pages/user/coupon'),
+  {
+    label: '关于我们',
+    icon: `${icons}/about.png`,
+    open: () => modal({ title: '关于我们', content: '酥禾仓 - 专业烘焙原料采购平台', showCancel: false }),
+  },
+]
+const invitation = page('我的邀请', ASSET_GROUPS.user.invitationEntry, '/pages/user/invitation')
+
+export function useUserPage() {
+  const { authUser, isLoggedIn, profileHome, profileContext, couponCount, fetchProfile } = useUserCenter()
+  const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(USER_PAGE)
+  const gate = createPageRefreshGate(USER_PAGE, USER_REFRESH_INTERVAL)
+
+  onPageShow(async () => {
+    consumeTabBarEntry()
+    if (!gate.shouldRefreshPage()) return
+    const isFresh = await fetchProfile().catch(() => false) // the next show tries again
+    if (isFresh) gate.markPageRefreshed()
+  })
+
+  const avatarLoadFailed = ref(false)
+  watch(profileHome, () => (avatarLoadFailed.value = false))
+
+  return {
+    isLoggedIn,
+    couponCount,
+    name: computed(() => {
+      if (!isLoggedIn.value) return '点击登录'
+      const { nickname, displayName } = authUser.value ?? {}
+      return profileHome.value?.nickname || profileContext.value?.nickname || nickname || displayName || '微信用户'
+    }),
+    avatar: computed(() => {
+      const isShown = isLoggedIn.value && !avatarLoadFailed.value
+      return (isShown && resolveCdnUrl(profileHome.value?.avatar)) || USER_AVATAR_PLACEHOLDER_PATH
+    }),
+    avatarLoadFailed,
+    phone: computed(() => (isLoggedIn.value ? maskPhone(profileContext.value?.phone) : '')),
+    certification: computed(() => {
+      const status = isLoggedIn.value ? profileHome.value?.certStatus : undefined
+      return status === undefined ? undefined : CERTIFICATION_STATUS_DISPLAY[status]
+    }),
+    services: computed(() =>
+      isLoggedIn.value && profileHome.value?.isPromoter === 1 ? [...services, invitation] : services,
+    ),
+    openProfile() {
+      if (isLoggedIn.value) void openPage('/pages/user/profile')
+      else redirectToLogin(USER_PAGE)
+    },
+    openOrders(status = '') {
+      writeStorage(ORDER_LIST_STATUS_KEY, status)
+      void openPage('/pages/order/list')
+    },
+    swipeBack() {
+      if (showBack.value) void handleTabBarBack()
+    },
+  }
+}

@@ -1,0 +1,157 @@
+import { computed, ref } from 'vue'
+import { getBuyerProfileContext, updateBuyerProfile, type ProfileUpdateRequest } from '@/api/profile'
+import { useAuth } from '@/hooks/useAuth'
+import { useDraft } from '@/hooks/useDraft'
+import { useOwnPage } from '@/hooks/useOwnPage'
+import { now } from '@/host/clock'
+import { log } from '@/host/log'
+import { onPageLoad } from '@/host/pages'
+import { loading, modal, pickDate, pickOne, toast } from '@/host/ui'
+import { IMAGE_PLACEHOLDER_PATH } from '@/utils/assets'
+import { isHandledAuthError } from '@/utils/authError'
+import { resolveCdnUrl } from '@/utils/cdn'
+import { maskPhone, pad2 } from '@/utils/format'
+import { oneAtATime } from '@/utils/lateAnswers'
+import { USER_PAGE } from '@/utils/pagePath'
+import { chooseImageWithPermission, isCancelledOrGuarded } from '@/utils/permission'
+import { invalidatePageRefresh } from '@/utils/refreshGate'
+import { goBack } from '@/utils/router'
+import { showError } from '@/utils/showError'
+import { uploadApi } from '@/utils/upload'
+
+const LEAVE_AFTER = 1500
+/** The index is what the server knows a gender by. */
+const GENDERS = ['保密', '男', '女']
+
+const editable = ({ nickname, avatar, gender, birthday }: Partial<ProfileUpdateRequest>): ProfileUpdateRequest => ({
+  nickname: nickname ?? '',
+  avatar: avatar ?? '',
+  gender: gender ?? 0,
+  birthday: birthday ?? '',
+})
+
+/** The picker's first choice; a day that the month lacks gives way to its last. */
+function birthdayToShow(birthday: string): string {
+  if (!birthday) return `${new Date(now()).getFullYear() - 20}-01-01`
+  const [year = 0, month = 0, day = 0] = birthday.split('-').map(Number)
+  const lastDay = new Date(year, month, 0).getDate()
+  return `${year}-${pad2(month)}-${pad2(Math.min(day, lastDay))}`
+}
+
+/** What the buyer tells about themselves. */
+export function useUserProfileEdit() {
+  const { user, refreshBuyerContext } = useAuth()
+  const { later } = useOwnPage()
+  const { form, takeAnswer, isChanged, resumeDraft } = useDraft(editable(user.value ?? {}))
+  const phone = ref(user.value?.phone)
+  const avatarLoadFailed = ref(false)
+
+  let isKnown = false
+  const fetchProfileContext = oneAtATime(async () => {
+    try {
+      const context = await getBuyerProfileContext()
+      isKnown = true
+      takeAnswer(editable(context))
+      phone.value = context.phone
+      avatarLoadFailed.value = false
+    } catch (failure) {
+      log('error', '[useUserProfileEdit] 获取个人资料失败:', failure)
+      if (!isHandledAuthError(failure)) toast({ title: '个人资料加载失败' })
+    }
+  })
+  onPageLoad(() => {
+    resumeDraft('profile')
+    void fetchProfileContext()
+  })
+
+  async function uploadAvatar(path: string, name?: string) {
+    const hideLoading = loading('上传中...', { mask: true })
+    try {
+      form.value.avatar = (await uploadApi.uploadBuyerAvatar(path, name)).objectKey
+      avatarLoadFailed.value = false
+    } catch (failure) {
+      showError(failure, '头像上传失败')
+    } finally {
+      hideLoading()
+    }
+  }
+
+  async function handleAvatarClick() {
+    try {
+      const { files } = await chooseImageWithPermission({ count: 1, sizeType: ['compressed'] })
+      if (files[0]) await uploadAvatar(files[0].path, files[0].name)
+    } catch (failure) {
+      if (!isCancelledOrGuarded(failure)) toast({ title: '无法选择图片，请检查相册或相机权限' })
+    }
+  }
+
+  async function handleNicknameClick() {
+    const texts = { title: '修改昵称', placeholder: '请输入昵称', content: form.value.nickname }
+    const { confirm, content } = await modal({ ...texts, editable: true })
+    if (confirm && content) form.value.nickname = content.trim()
+  }
+
+  async function handleGenderClick() {
+    const picked = await pickOne({ title: '选择性别', items: GENDERS, index: form.value.gender })
+    if (picked !== undefined) form.value.gender = picked
+  }
+
+  async function handleBirthdayClick() {
+    const range = { start: '1900-01-01', end: `${new Date(now()).getFullYear()}-12-31` }
+    const picked = await pickDate({ title: '选择生日', value: birthdayToShow(form.value.birthday), ...range })
+    if (picked) form.value.birthday = picked
+  }
+
+  /** From the tap on until the page closes, or the failure is shown. */
+  const isLocked = ref(false)
+  const saving = ref(false)
+
+  async function save(): Promise<boolean> {
+    if (!isKnown) await fetchProfileContext() // else what the form does not know yet would be wiped
+    if (!isKnown) return false
+    form.value.nickname = form.value.nickname.trim()
+    const problem = !form.value.nickname ? '请输入昵称' : !isChanged() ? '暂无修改' : ''
+    if (problem) {
+      toast({ title: problem })
+      return false
+    }
+    await updateBuyerProfile(form.value)
+    invalidatePageRefresh(USER_PAGE)
+    await refreshBuyerContext()
+    return true
+  }
+
+  async function handleSave() {
+    if (isLocked.value) return
+    isLocked.value = saving.value = true
+    try {
+      isLocked.value = await save()
+      if (!isLocked.value) return
+      toast({ title: '保存成功', icon: 'success' })
+      later(LEAVE_AFTER, () => void goBack())
+    } catch (failure) {
+      log('error', '[useUserProfileEdit] 保存失败:', failure)
+      isLocked.value = false
+      showError(failure, '保存失败')
+    } finally {
+      saving.value = false
+    }
+  }
+
+  return {
+    form,
+    saving,
+    isLocked,
+    avatarLoadFailed,
+    phone: computed(() => maskPhone(phone.value)),
+    genderText: computed(() => GENDERS[form.value.gender] ?? '保密'),
+    profileAvatarSrc: computed(
+      () => (!avatarLoadFailed.value && resolveCdnUrl(form.value.avatar)) || IMAGE_PLACEHOLDER_PATH,
+    ),
+    handleAvatarClick,
+    handleNicknameClick,
+    handleGenderClick,
+    handleBirthdayClick,
+    handleSave,
+  }
+}
