@@ -98,7 +98,7 @@ const notNegative = (value: unknown) => Math.max(0, toFiniteNumber(value))
 export const orderConfirmAccessors = {
   getGroupItems: (group: CheckoutGroup) => group.items ?? [],
   /** also the key of the shop's remark */
-  getGroupSupplierId: (group: CheckoutGroup) => toText(group.supplierId ?? group.shopId),
+  getGroupSupplierId: (group: CheckoutGroup) => toText(group.supplierId || group.shopId),
   getGroupSupplierName: (group: CheckoutGroup) => group.shopName || group.supplierName || '店铺',
   getGroupSupplierLogo: (group: CheckoutGroup) => orPlaceholder(group.shopLogo || group.supplierLogo),
   getCartItemId: (item: CheckoutItem) => toText(item.id),

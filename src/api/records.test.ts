@@ -96,7 +96,8 @@ test('small order rules', () => {
   expect(buildCouponSelectionParams(2, '')).toEqual({})
   expect(buildCouponSelectionParams(2, '5')).toEqual({ couponSelectionMode: 2, userCouponId: '5' })
   expect(buildCouponSelectionParams(3, '5')).toEqual({ couponSelectionMode: 3 })
-  expect(orderConfirmAccessors.getGroupSupplierId({ shopId: '4' })).toBe('4')
+  const groups = [{ shopId: '4' }, { supplierId: '', shopId: '4' }, { supplierId: '3', shopId: '4' }]
+  expect(groups.map(orderConfirmAccessors.getGroupSupplierId)).toEqual(['4', '4', '3'])
 })
 
 test('after-sales rules of an order item', () => {
