@@ -66,6 +66,14 @@ describe('both lists', () => {
     expect([chooseImages.mock.calls.length, toasts]).toEqual([2, [`最多上传2张${noun}`]])
   })
 
+  test('a second choice made meanwhile only fills the places that are left', async () => {
+    const { addImages, objectKeys } = privateList()
+    const files = (...paths: string[]) => ({ files: paths.map((path) => ({ path, size: 1 })) })
+    chooseImages.mockResolvedValueOnce(files('a', 'b')).mockResolvedValueOnce(files('c'))
+    await Promise.all([addImages(), addImages()])
+    expect([objectKeys.value, toasts]).toEqual([['a', 'b'], []])
+  })
+
   test.each([
     [hostError('chooseImage:fail cancel'), []],
     [hostError('chooseImage:fail auth deny'), ['需要相机权限']],

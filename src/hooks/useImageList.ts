@@ -70,9 +70,10 @@ export function useImageList<T extends ImageItem>(
     const hideLoading = loading('上传中...')
     uploading.value = true
     try {
-      const added = await upload(paths)
+      const uploaded = await upload(paths)
       if (!isSameList()) return []
-      imageItems.value = [...imageItems.value, ...added].slice(0, maxCount)
+      const added = uploaded.slice(0, maxCount - imageItems.value.length)
+      imageItems.value = [...imageItems.value, ...added]
       return added
     } catch (failure) {
       if (isSameList()) showError(failure, `${noun}上传失败`)
