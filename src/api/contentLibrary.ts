@@ -2,8 +2,8 @@ import { families } from '@/config/families'
 import { resolveContentMediaUrl } from '@/utils/cdn'
 import { fileExtensionOf } from '@/utils/fileNames'
 import { httpClient } from '@/utils/request'
-import { toFiniteNumber, toNumberOrNull, toText, toTrimmedText } from '@/utils/values'
-import { listOf, toPageResult, type PageResult } from './paging'
+import { toNumberOrNull, toText, toTrimmedText } from '@/utils/values'
+import { listOf, readCountedPage, type PageAnswer, type PageResult } from './paging'
 import type { ProductSummary } from './products'
 
 const PUBLISHER = '麦禾坊内容团队'
@@ -252,10 +252,10 @@ function readAttachments(detail: ServerDetail, id: string, title: string): Conte
 }
 
 /** Images and videos of all sections, in order. */
-function mediaOfSections(sections: ContentSection[], id: string): ContentMedia[] {
+function mediaOfSections(sections: ContentSection[]): ContentMedia[] {
   return sections.flatMap((section, i) =>
     section.contentImageUrls.map(({ type, url }, j) => ({
-      id: `${section.id || `${id}-${i}`}-${j}`,
+      id: `${section.id}-${j}`,
       kind: type === 2 ? ('video' as const) : ('image' as const),
       url,
       sort: 1000 * i + j,
@@ -276,7 +276,7 @@ function normalizeDetail(detail: ServerDetail): ContentDetail {
     backgroundUrl: resolveContentMediaUrl(detail.backgroundUrl),
     description: detail.description,
     publisherAvatar: '',
-    media: (detail.media ?? mediaOfSections(contents, head.id)).map((item) => ({
+    media: (detail.media ?? mediaOfSections(contents)).map((item) => ({
       ...item,
       url: resolveContentMediaUrl(item.url),
       poster: resolveContentMediaUrl(item.poster),
@@ -297,12 +297,7 @@ export interface ContentQuery {
   categoryId?: string
   mainCategoryId?: string
 }
-interface MaterialPage {
-  list?: ServerMaterial[] | null
-  total?: number
-  pageNum?: number
-  pageSize?: number
-}
+type MaterialPage = PageAnswer<ServerMaterial>
 
 export const contentLibraryApi = {
   async getCategories(parentId?: string): Promise<ContentCategory[]> {
@@ -321,15 +316,13 @@ export const contentLibraryApi = {
       mainCategoryId: optionalText(filter.mainCategoryId),
     }
     const path = `${families.content}/materials/findByPage`
-    const answer = await httpClient.post<(MaterialPage & { data?: MaterialPage }) | null>(path, body, quiet)
-    const found = answer?.list ? answer : answer?.data
-    const list = listOf(found?.list).map((material) => ({
+    const answer = await httpClient.post<MaterialPage & { data?: MaterialPage }>(path, body, quiet)
+    return readCountedPage(answer?.list ? answer : answer?.data, body, (material) => ({
       ...normalizeMaterial(material),
       publisher: material.mainCategoryName || PUBLISHER,
       categoryId: optionalText(material.categoryId),
       createdAt: material.createdTime,
     }))
-    return { ...toPageResult(found, body, list), total: toFiniteNumber(found?.total) }
   },
 
   async getDetail(id: string): Promise<ContentDetail> {

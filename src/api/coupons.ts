@@ -1,8 +1,7 @@
 import { families } from '@/config/families'
 import type { RegionRecord } from '@/utils/region'
 import { httpClient } from '@/utils/request'
-import { toFiniteNumber } from '@/utils/values'
-import { listOf, toPageResult, type CursorPage, type PageQuery, type PageResult, type ServerPage } from './paging'
+import { readCountedPage, type CursorPage, type PageAnswer, type PageQuery, type PageResult } from './paging'
 import { productListRequest, withProductImages, type ProductSummary } from './products'
 
 const quiet = { needToast: false }
@@ -59,8 +58,7 @@ export function getUserCoupon(id: string): Promise<CouponRecord> {
 
 export async function fetchUserCouponPage(query: PageQuery & { status?: number }): Promise<PageResult<CouponRecord>> {
   const path = `${families.coupon}/user-coupon/findByPage`
-  const page = await httpClient.get<ServerPage<CouponRecord> | null>(path, query, quiet)
-  return { ...toPageResult(page, query, listOf(page?.list)), total: toFiniteNumber(page?.total) }
+  return readCountedPage(await httpClient.get<PageAnswer<CouponRecord>>(path, query, quiet), query, (coupon) => coupon)
 }
 
 export interface CouponProductsQuery extends RegionRecord {

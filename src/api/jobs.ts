@@ -1,8 +1,8 @@
 import { families } from '@/config/families'
 import { formatDate } from '@/utils/format'
 import { httpClient } from '@/utils/request'
-import { toFiniteNumber, toNumberOrNull } from '@/utils/values'
-import { listOf, toPageResult, type PageQuery, type PageResult } from './paging'
+import { toNumberOrNull } from '@/utils/values'
+import { readCountedPage, type PageAnswer, type PageQuery, type PageResult } from './paging'
 
 export const JOB_TYPE_LABELS = { 1: '全职', 2: '兼职', 3: '临时', 4: '学徒', 5: '实习' } as const
 export const SALARY_TYPE_LABELS = { 1: '月薪', 2: '日结', 3: '时薪', 4: '计件' } as const
@@ -154,18 +154,8 @@ export function jobActionLabel(action: JobAction, displayStatus: RecruitmentDisp
   return { publish: '上架', offline: '下架', delete: '删除' }[action]
 }
 
-interface JobPageAnswer {
-  list?: ServerJob[] | null
-  total?: number
-  pageNum?: number
-  pageSize?: number
-  size?: number
-}
-
-export function toJobPage(answer: JobPageAnswer | null | undefined): PageResult<RecruitmentJob> {
-  const jobs = listOf(answer?.list).map(normalizeRecruitmentJob)
-  return { ...toPageResult(answer, { pageSize: answer?.size }, jobs), total: toFiniteNumber(answer?.total) }
-}
+export const toJobPage = (answer: PageAnswer<ServerJob>): PageResult<RecruitmentJob> =>
+  readCountedPage(answer, {}, normalizeRecruitmentJob)
 
 const quiet = { needToast: false }
 const openToVisitors = { optionalAuth: true, needToast: false }
@@ -175,7 +165,7 @@ export function fetchMyJobStatistics(): Promise<RecruitmentStatistics | null> {
 }
 
 export async function fetchPublicJobs(body: PageQuery & { keyword?: string }): Promise<PageResult<RecruitmentJob>> {
-  return toJobPage(await httpClient.post<JobPageAnswer>(`${families.jobs}/jobs-public`, body, openToVisitors))
+  return toJobPage(await httpClient.post<PageAnswer<ServerJob>>(`${families.jobs}/jobs-public`, body, openToVisitors))
 }
 
 export async function fetchJobDetail(id: string): Promise<RecruitmentJob> {
@@ -187,7 +177,7 @@ export async function fetchJobDetail(id: string): Promise<RecruitmentJob> {
 export async function fetchMyJobs(
   body: PageQuery & { auditStatus?: number; publishStatus?: number },
 ): Promise<PageResult<RecruitmentJob>> {
-  return toJobPage(await httpClient.post<JobPageAnswer>(`${families.myJobs}/mine`, body, quiet))
+  return toJobPage(await httpClient.post<PageAnswer<ServerJob>>(`${families.myJobs}/mine`, body, quiet))
 }
 
 export async function createJob(body: RecruitmentJobForm): Promise<void> {

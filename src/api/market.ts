@@ -1,7 +1,7 @@
 import { families } from '@/config/families'
 import { httpClient } from '@/utils/request'
-import { toFiniteNumber, toNumberOrNull } from '@/utils/values'
-import { listOf, toPageResult, type PageQuery, type PageResult } from './paging'
+import { toNumberOrNull } from '@/utils/values'
+import { readCountedPage, type PageAnswer, type PageQuery, type PageResult } from './paging'
 
 /** 1 wanted, 2 for sale, 3 recommended */
 export type MarketPostType = 1 | 2 | 3
@@ -92,21 +92,13 @@ export function normalizeMarketPost({ phone, ...post }: ServerMarketPost): Marke
   }
 }
 
-interface MarketPageAnswer {
-  list?: ServerMarketPost[] | null
-  total?: number
-  pageNum?: number
-  pageSize?: number
-  size?: number
-}
-
-export function toMarketPage(answer: MarketPageAnswer | null | undefined): PageResult<MarketPost> {
-  const posts = listOf(answer?.list).map(normalizeMarketPost)
-  return { ...toPageResult(answer, { pageSize: answer?.size }, posts), total: toFiniteNumber(answer?.total) }
-}
+export const toMarketPage = (answer: PageAnswer<ServerMarketPost>): PageResult<MarketPost> =>
+  readCountedPage(answer, {}, normalizeMarketPost)
 
 export async function fetchMarketPosts(query: PageQuery & { type: MarketPostType }): Promise<PageResult<MarketPost>> {
-  return toMarketPage(await httpClient.get<MarketPageAnswer>(`${families.market}/findByPage`, query, openToVisitors))
+  return toMarketPage(
+    await httpClient.get<PageAnswer<ServerMarketPost>>(`${families.market}/findByPage`, query, openToVisitors),
+  )
 }
 
 export async function fetchMarketPostDetail(id: string): Promise<MarketPost> {
@@ -122,7 +114,7 @@ export function fetchMarketMembership(): Promise<MarketMembershipStatus> {
 export async function fetchMyMarketPosts(
   query: Partial<PageQuery> & { status?: number } = {},
 ): Promise<PageResult<MarketPost>> {
-  return toMarketPage(await httpClient.get<MarketPageAnswer>(`${families.myMarket}/mine`, query, quiet))
+  return toMarketPage(await httpClient.get<PageAnswer<ServerMarketPost>>(`${families.myMarket}/mine`, query, quiet))
 }
 
 export async function createMarketPost(body: MarketPostForm): Promise<void> {

@@ -41,3 +41,16 @@ export function toPageResult<T>(answer: PageNumbers, request: Partial<PageQuery>
     size: toFiniteNumber(answer?.pageSize, request.pageSize ?? 10),
   }
 }
+
+/** The same before its rows are read. Some endpoints call the page's length `size`. */
+export type PageAnswer<T> = (Partial<ServerPage<T>> & { size?: number }) | null | undefined
+
+/** For lists that always come with their total: without one nothing follows. */
+export function readCountedPage<T, R>(
+  answer: PageAnswer<T>,
+  request: Partial<PageQuery>,
+  read: (row: T) => R,
+): PageResult<R> {
+  const page = toPageResult(answer, { pageSize: answer?.size, ...request }, listOf(answer?.list).map(read))
+  return { ...page, total: toFiniteNumber(answer?.total) }
+}
