@@ -19,7 +19,7 @@ export interface CartItem {
   minOrderIncr?: number
   pricingType?: number
   pricingTypeName?: string
-  weighing?: number
+  weighing?: boolean | number
   isFavorite?: boolean | number
 }
 

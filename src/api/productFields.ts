@@ -20,6 +20,8 @@ export const getSkuId = (sku: Sku): string => toText(sku?.id)
 
 export const toProductId = (product: Product): string => toText(product?.id)
 
+export const getProductName = (product: Product): string => toText(product?.spuName, '未命名商品')
+
 export function getSkuPrice(sku: Sku): number {
   return toNumberOrNull(sku?.retailPrice) ?? toNumberOrNull(sku?.wholesalePrice) ?? 0
 }

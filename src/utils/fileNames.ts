@@ -2,7 +2,7 @@ import { decodeText } from '@/host/pages'
 import { toText } from './values'
 
 /** Last segment of a path or address, without query and fragment. */
-export function lastSegment(path: string): string {
+function lastSegment(path: string): string {
   return (
     path
       .replace(/[?#].*$/s, '')

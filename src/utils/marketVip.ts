@@ -1,5 +1,5 @@
 import { now } from '@/host/clock'
-import { readStorage, writeStorage } from './storage'
+import { readStorage, removeStorage, writeStorage } from './storage'
 import { MARKET_VIP_STATUS_KEY } from './storageKeys'
 import { toText } from './values'
 
@@ -19,4 +19,8 @@ export function readMarketVipStatus(userId: unknown): 0 | 1 | undefined {
 
 export function saveMarketVipStatus(userId: unknown, isVip: 0 | 1): void {
   if (toText(userId)) writeStorage(MARKET_VIP_STATUS_KEY, { userId: toText(userId), isVip, updatedAt: now() })
+}
+
+export function clearMarketVipStatus(): void {
+  removeStorage(MARKET_VIP_STATUS_KEY)
 }
