@@ -1,5 +1,5 @@
 import { log } from '@/host/log'
-import { createPaginationState, keyedPaginationState, resetPagination } from '@/utils/paginationState'
+import { createPaginationState, keyedPaginationState, resetPagination, withPage } from '@/utils/paginationState'
 
 export interface PageRequest {
   page: number
@@ -32,18 +32,6 @@ export function usePagination<T>(
   const state = stateKey ? keyedPaginationState<T>(stateKey) : createPaginationState<T>()
   const { list, loading, error, hasMore, page } = state
 
-  function withoutKnown(items: T[]): T[] {
-    if (!getItemKey) return items
-    const keyOf = (item: T) => String(getItemKey(item) ?? '')
-    const known = new Set(list.value.map(keyOf))
-    return items.filter((item) => {
-      const key = keyOf(item)
-      const isNew = key === '' || !known.has(key)
-      known.add(key)
-      return isNew
-    })
-  }
-
   async function load(asked: number, isAppending: boolean): Promise<void> {
     if (loading.value) return
     const { generation } = state
@@ -54,11 +42,10 @@ export function usePagination<T>(
       const answer = await fetchPage({ page: asked, size: pageSize })
       if (!isCurrent()) return
       const items = Array.isArray(answer.list) ? answer.list : []
-      const added = isAppending ? withoutKnown(items) : items
-      list.value = isAppending ? [...list.value, ...added] : added
-      const { total } = answer
-      const isWhole = typeof total === 'number' && total >= 0 && list.value.length >= total
-      hasMore.value = items.length >= pageSize && added.length > 0 && !isWhole
+      const next = { items, total: answer.total, pageSize, keyOf: getItemKey }
+      const grown = withPage(isAppending ? list.value : undefined, next)
+      list.value = grown.list
+      hasMore.value = grown.hasMore
       page.value = asked
       state.isFresh = false
     } catch (failure) {

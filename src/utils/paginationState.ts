@@ -1,4 +1,5 @@
 import { ref, shallowRef, type Ref, type ShallowRef } from 'vue'
+import { toText } from './values'
 
 /** What a paged list has loaded so far. Kept under a key it outlives its page. */
 export interface PaginationState<T> {
@@ -49,4 +50,28 @@ export function resetPaginationPrefix(prefix: string): void {
   for (const [key, state] of paginationStateCache) {
     if (key.startsWith(prefix)) resetPagination(state)
   }
+}
+
+interface PageToAdd<T> {
+  items: T[]
+  /** on the server; without it a full page means that there may be more */
+  total?: unknown
+  pageSize: number
+  /** rows that move while the buyer scrolls come twice; the second one is dropped */
+  keyOf?: (item: T) => unknown
+}
+
+/** The list after one more page; `held` is absent when the page is the first. */
+export function withPage<T>(held: T[] | undefined, { items, total, pageSize, keyOf }: PageToAdd<T>) {
+  const textOf = (item: T) => toText(keyOf?.(item))
+  const known = new Set(held?.map(textOf))
+  const added = items.filter((item) => {
+    const key = textOf(item)
+    const isNew = !held || key === '' || !known.has(key)
+    known.add(key)
+    return isNew
+  })
+  const list = held ? [...held, ...added] : added
+  const isWhole = typeof total === 'number' && total >= 0 && list.length >= total
+  return { list, hasMore: items.length >= pageSize && added.length > 0 && !isWhole }
 }
