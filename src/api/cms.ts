@@ -1,5 +1,8 @@
 import { families } from '@/config/families'
-import { anonymous, httpClient } from '@/utils/request'
+import { httpClient } from '@/utils/request'
+
+/** Shown to everybody, and never worth an error message of the request layer. */
+const openToVisitors = { needAuth: false, needToast: false }
 
 export interface AppVersionInfo {
   versionCode?: number | string
@@ -11,11 +14,11 @@ export interface AppVersionInfo {
 }
 
 export function fetchAppVersion(): Promise<AppVersionInfo | null> {
-  return httpClient.get(families.appVersion, { type: 1 }, anonymous)
+  return httpClient.get(families.appVersion, { type: 1 }, openToVisitors)
 }
 
 export function fetchNoticeContent(): Promise<string | null> {
-  return httpClient.get(`${families.cms}/buyer/notice/content`, undefined, anonymous)
+  return httpClient.get(`${families.cms}/buyer/notice/content`, undefined, openToVisitors)
 }
 
 export const AGREEMENT_CODES = { USER_SERVICE: 'user_service_agreement', PRIVACY: 'user_login_privacy' } as const
@@ -28,7 +31,7 @@ export interface AgreementDetail {
 }
 
 export function fetchAgreementByCode(agreementCode: string): Promise<AgreementDetail | null> {
-  return httpClient.get(`${families.cms}/agreements/getByCode`, { agreementCode }, anonymous)
+  return httpClient.get(`${families.cms}/agreements/getByCode`, { agreementCode }, openToVisitors)
 }
 
 export const AD_SLOT_CODES = {
@@ -55,7 +58,7 @@ export interface AdBanner {
 }
 
 export function fetchBannersBySlotCode(slotCode: string): Promise<AdBanner[] | null> {
-  return httpClient.get(`${families.cms}/buyer/banners/findBySlotCode`, { slotCode }, anonymous)
+  return httpClient.get(`${families.cms}/buyer/banners/findBySlotCode`, { slotCode }, openToVisitors)
 }
 
 export const SPLASH_POSITION_LAUNCH = 1
@@ -80,6 +83,6 @@ export interface SplashScreen {
 
 /** The app waits for it at launch, so it gives up early. */
 export function fetchCurrentSplashScreen(position: number): Promise<SplashScreen | null> {
-  const options = { ...anonymous, timeout: 3000 }
+  const options = { ...openToVisitors, timeout: 3000 }
   return httpClient.get(`${families.cms}/buyer/splash-screens/current`, { position }, options)
 }

@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient, optionalLogin, quiet } from '@/utils/request'
+import { httpClient } from '@/utils/request'
 import { toNumberOrNull } from '@/utils/values'
 import { readCountedPage, type PageAnswer, type PageQuery, type PageResult } from './paging'
 
@@ -53,6 +53,9 @@ export interface MarketMembershipStatus {
   isVip?: number
 }
 
+const quiet = { needToast: false }
+const openToVisitors = { optionalAuth: true, needToast: false }
+
 const postStatusLabels = ['草稿', '待审核', '已发布', '审核失败', '已下架'] as const
 export const MARKET_POST_STATUS_LABELS: Readonly<Record<number, string>> = { ...postStatusLabels }
 
@@ -94,16 +97,18 @@ export const toMarketPage = (answer: PageAnswer<ServerMarketPost>): PageResult<M
 
 export async function fetchMarketPosts(query: PageQuery & { type: MarketPostType }): Promise<PageResult<MarketPost>> {
   return toMarketPage(
-    await httpClient.get<PageAnswer<ServerMarketPost>>(`${families.market}/findByPage`, query, optionalLogin),
+    await httpClient.get<PageAnswer<ServerMarketPost>>(`${families.market}/findByPage`, query, openToVisitors),
   )
 }
 
 export async function fetchMarketPostDetail(id: string): Promise<MarketPost> {
-  return normalizeMarketPost(await httpClient.get<ServerMarketPost>(`${families.market}/detail`, { id }, optionalLogin))
+  return normalizeMarketPost(
+    await httpClient.get<ServerMarketPost>(`${families.market}/detail`, { id }, openToVisitors),
+  )
 }
 
 export function fetchMarketMembership(): Promise<MarketMembershipStatus> {
-  return httpClient.get(`${families.market}/getCurrent`, undefined, optionalLogin)
+  return httpClient.get(`${families.market}/getCurrent`, undefined, openToVisitors)
 }
 
 export async function fetchMyMarketPosts(

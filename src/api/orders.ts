@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient, quiet, type RequestOptions } from '@/utils/request'
+import { httpClient, type RequestOptions } from '@/utils/request'
 import type {
   Aftersale,
   AftersaleApplyRequest,
@@ -30,6 +30,8 @@ export interface OrderItem {
   skuImage?: string
   unitPrice?: number
   quantity?: number
+  shopName?: string
+  packageId?: string
   packageNo?: string
   canAftersale?: number
   availableQuantity?: number
@@ -50,7 +52,10 @@ export interface OrderPackage {
   logisticsNo?: string
   shipTime?: string
   createdTime?: string
+  /** what it holds, in one of three ways */
+  items?: OrderItem[]
   itemIds?: string[]
+  skuIds?: string[]
 }
 /** One shop's part of an order. `orderId` and `subOrderId` together address it. */
 export interface BuyerOrder {
@@ -78,10 +83,12 @@ export interface BuyerOrder {
   activityAmount?: number
   actualPayAmount?: number
   paymentMethodText?: string
+  payTypeText?: string
   deliveryMethodText?: string
   createdTime?: string
   updatedTime?: string
   payTime?: string
+  paidTime?: string
   shipTime?: string
   cancelTime?: string
   receiverName?: string
@@ -104,6 +111,8 @@ export interface OrderIds {
   orderId: string
   subOrderId?: string
 }
+
+const quiet = { needToast: false }
 
 export const orderApi = {
   checkoutPreview: (request: CheckoutPreviewRequest, options?: RequestOptions): Promise<CheckoutPreview> =>

@@ -1,5 +1,5 @@
 import { buildEnv } from '@/config/buildEnv'
-import { anonymous, httpClient } from '@/utils/request'
+import { httpClient } from '@/utils/request'
 
 /** As the map service sends it. */
 export interface FoundPlace {
@@ -23,6 +23,9 @@ export async function searchPlaces(keywords: string): Promise<FoundPlace[]> {
     extensions: 'base',
     output: 'json',
   }
-  const { pois } = await httpClient.get<{ pois?: FoundPlace[] }>(buildEnv.placeSearchUrl ?? '', query, anonymous)
+  const { pois } = await httpClient.get<{ pois?: FoundPlace[] }>(buildEnv.placeSearchUrl ?? '', query, {
+    needAuth: false,
+    needToast: false,
+  })
   return pois ?? []
 }

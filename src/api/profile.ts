@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient, quiet } from '@/utils/request'
+import { httpClient } from '@/utils/request'
 import type { PageQuery, ServerPage } from './paging'
 
 /** 0 unverified, 1 pending, 2 approved, 3 rejected */
@@ -97,20 +97,20 @@ export function getBuyerProfileContext(): Promise<BuyerProfileContext> {
 }
 
 export function updateBuyerProfile(body: ProfileUpdateRequest): Promise<unknown> {
-  return httpClient.post(`${families.profile}/update`, body, quiet)
+  return httpClient.post(`${families.profile}/update`, body, { needToast: false })
 }
 
 export function switchBuyerType(targetUserType: 1 | 2): Promise<unknown> {
-  return httpClient.post(`${families.profile}/switchBuyerType`, { targetUserType }, quiet)
+  return httpClient.post(`${families.profile}/switchBuyerType`, { targetUserType }, { needToast: false })
 }
 
 export function listInvitedUsers(query: PageQuery): Promise<ServerPage<InvitedUser>> {
-  return httpClient.get(`${families.profile}/listInvitedUsers`, query, quiet)
+  return httpClient.get(`${families.profile}/listInvitedUsers`, query, { needToast: false })
 }
 
 /** The picture's bytes, bare or as a data address. */
 export function getInvitationQrCode(): Promise<{ qrCodeBase64?: string }> {
-  return httpClient.get(`${families.profile}/getInvitationQrCode`, undefined, quiet)
+  return httpClient.get(`${families.profile}/getInvitationQrCode`, undefined, { needToast: false })
 }
 
 export function checkAccountCancellation(): Promise<CancellationEligibility> {

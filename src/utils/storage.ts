@@ -1,5 +1,5 @@
 import { log } from '@/host/log'
-import { getItem, removeItem, setItem } from '@/host/storage'
+import { getItem, keys, removeItem, setItem } from '@/host/storage'
 
 /**
  * What the app keeps on the phone: a text as it is, anything else as its JSON text. A failing storage never stops a
@@ -29,6 +29,16 @@ export function readStorage<T>(key: string, fallback: T | null = null): T | null
   } catch (failure) {
     log('error', `[storage] 读取 ${key} 失败:`, failure)
     return fallback
+  }
+}
+
+/** An empty text is something too. */
+export function isStored(key: string): boolean {
+  try {
+    return keys().includes(key)
+  } catch (failure) {
+    log('error', `[storage] 读取 ${key} 失败:`, failure)
+    return false
   }
 }
 

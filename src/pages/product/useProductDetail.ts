@@ -45,7 +45,6 @@ export function useProductDetail() {
       const answer = await fetchProductDetail(productId.value, addressId, true)
       if (!isNewest()) return undefined
       if (!toProductId(answer)) throw new Error('商品不存在')
-      if (!product.value) selectedSkuId.value = getSkuId(firstInStock(answer))
       product.value = answer
       favorites.syncProductFavoriteStatus(answer.id, answer.isFavorite, token)
       void favorites.fetchShopFavoriteStatus(answer.shopId)
@@ -65,6 +64,7 @@ export function useProductDetail() {
       const loaded = await request()
       if (!loaded) return
       const sku = firstInStock(loaded)
+      selectedSkuId.value = getSkuId(sku)
       trackProductDetailView({
         product_id: loaded.id,
         sku_id: getSkuId(sku),
@@ -79,12 +79,11 @@ export function useProductDetail() {
     }
   }
 
-  /** False when it failed. */
+  /** True when the page shows what the server holds now. */
   async function refresh(): Promise<boolean> {
     isRefreshing.value = true
     try {
-      await request()
-      return true
+      return (await request()) !== undefined
     } catch (reason) {
       log('error', '[商品详情] 刷新商品详情失败:', reason)
       return false

@@ -1,0 +1,47 @@
+import type { BuyerOrder, OrderPackage } from '@/api/orders'
+import { isSameId, toText } from '@/utils/values'
+
+export interface LogisticsView {
+  trackingNo: string
+  companyName: string
+  /** newest first */
+  traces: { time: string; content: string }[]
+}
+
+/** The parcel that was asked for, else the first that the merchant has said something about. */
+export function pickLogisticsPackage(
+  order: BuyerOrder,
+  wanted: { packageId?: string; packageNo?: string } = {},
+): OrderPackage | undefined {
+  const packages = order.packages ?? []
+  return (
+    packages.find(
+      ({ id, packageNo }) => isSameId(id, wanted.packageId) || (packageNo && packageNo === wanted.packageNo),
+    ) ??
+    packages.find((one) => one.logisticsCompany || one.logisticsNo || one.packageStatusText || one.shipTime) ??
+    packages[0]
+  )
+}
+
+/** No carrier's track: what the merchant recorded on the parcel. */
+export function toLogisticsView(order: BuyerOrder, parcel: OrderPackage | undefined): LogisticsView | undefined {
+  if (!parcel) return undefined
+  const { packageStatusText: status = '', shipTime } = parcel
+  const traces = []
+  if (status) {
+    const time = toText(shipTime || parcel.createdTime || order.updatedTime || order.createdTime)
+    traces.push({ time, content: status })
+  }
+  if (shipTime && !/发货|揽件|运输|签收/.test(status)) traces.push({ time: shipTime, content: '商家已发货' })
+  const trackingNo = toText(parcel.logisticsNo || parcel.packageNo)
+  if (!trackingNo && !traces.length) return undefined
+  return { trackingNo, companyName: parcel.logisticsCompany || parcel.deliveryMethodText || '暂无物流公司', traces }
+}
+
+export function summarize({ traces, trackingNo }: LogisticsView): string {
+  const newest = traces[0]?.content
+  if (!newest) return trackingNo ? '等待更新' : '暂无单号'
+  if (/签收|送达|完成|收货/.test(newest)) return '已签收'
+  if (newest.includes('派送')) return '派送中'
+  return /运输|揽件|发货|转运/.test(newest) ? '运输中' : '物流更新'
+}

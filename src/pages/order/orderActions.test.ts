@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import type { BuyerOrder, OrderItem } from '@/api/orders'
+import { buildOrderActions, getOrderReviewEntry } from './orderActions'
+
+const item = (more: Partial<OrderItem> = {}): OrderItem => ({ id: '1', skuId: '2', ...more })
+const returnable = item({ canAftersale: 1, availableQuantity: 2 })
+const reviewed = item({ canReview: 1, reviewStatus: 1 })
+const finished = item({ canReview: 0, reviewStatus: 2 })
+
+const texts = (order: Partial<BuyerOrder>, options?: Parameters<typeof buildOrderActions>[1]) =>
+  buildOrderActions({ id: '', orderId: '', subOrderId: '', items: [returnable], ...order }, options)
+    .map(({ text }) => text)
+    .join(' ')
+
+test.each<[status: number | string, buttons: string]>([
+  [0, '取消订单 立即支付'],
+  [1, '申请退款 催发货'],
+  [2, '申请退款 催发货'],
+  [3, '申请退款 催发货'],
+  [4, '申请退款 催发货'],
+  [5, '申请退款 催发货'],
+  [6, '售后 查看物流'],
+  [7, '售后 查看物流 确认收货'],
+  ['PENDING_RECEIPT', '售后 查看物流 确认收货'],
+  [8, '售后 再来一单'],
+  [10, '再来一单'],
+  [11, '再来一单'],
+  [9, ''],
+])('an order of status %s offers "%s"', (orderStatus, buttons) => expect(texts({ orderStatus })).toBe(buttons))
+
+test('facts of the order add and take buttons', () => {
+  expect(texts({ orderStatus: 0 }, { hasTimeToPay: false })).toBe('取消订单')
+  expect(texts({ orderStatus: 7, items: [item({ canAftersale: 1, availableQuantity: 0 })] })).toBe('查看物流 确认收货')
+  expect(texts({ orderStatus: 8, invoiceStatus: 3, canInvoice: 0 })).toBe('售后 再来一单 查看发票')
+  const closedInvoice = { orderStatus: 8, invoiceStatus: 4, canInvoice: 1, items: [finished] }
+  expect(texts(closedInvoice)).toBe('查看评价 再来一单 重新申请开票')
+  expect(texts(closedInvoice, { offersReapply: false })).toBe('查看评价 再来一单')
+})
+
+test.each([
+  [[], null, ''],
+  [[reviewed], 'additional', '追评'],
+  [[reviewed, item({ canReview: 0, reviewStatus: 0 })], 'selection', '评价'],
+  [[finished, finished], 'completed', '已评价'],
+  [[finished, item({ canReview: 0, reviewStatus: 0 })], null, ''],
+])('what is left to review of an order (%#)', (items, kind, text) =>
+  expect(getOrderReviewEntry(items)).toMatchObject({ kind, text }),
+)

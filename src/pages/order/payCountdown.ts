@@ -1,0 +1,33 @@
+import { onScopeDispose, ref } from 'vue'
+import type { BuyerOrder } from '@/api/orders'
+import { every, now } from '@/host/clock'
+import { onPageHide, onPageShow } from '@/host/pages'
+import { pad2 } from '@/utils/format'
+import { toNumberOrNull } from '@/utils/values'
+
+/** When the time to pay ends; undefined when the server set none. `receivedAt` is when the order came. */
+export function payDeadlineOf({ payRemainingSeconds }: BuyerOrder, receivedAt: number): number | undefined {
+  const seconds = toNumberOrNull(payRemainingSeconds)
+  return seconds === null ? undefined : receivedAt + Math.max(0, seconds) * 1000
+}
+
+export const secondsUntil = (deadline: number, time: number): number => Math.max(0, Math.ceil((deadline - time) / 1000))
+
+/** Minutes and seconds, also from an hour upwards. */
+export const formatPayCountdown = (seconds: number): string =>
+  `${pad2(Math.floor(seconds / 60))}:${pad2(Math.floor(seconds % 60))}`
+
+/** The time, moving on once a second while the page shows. */
+export function useSeconds() {
+  const time = ref(now())
+  let stop = () => {}
+  const tick = () => (time.value = now())
+  onPageShow(() => {
+    stop()
+    tick()
+    stop = every(1000, tick)
+  })
+  onPageHide(() => stop())
+  onScopeDispose(() => stop())
+  return time
+}

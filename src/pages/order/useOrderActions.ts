@@ -1,0 +1,180 @@
+import { ref, shallowRef } from 'vue'
+import { createCheckoutId } from '@/analytics'
+import {
+  buildAftersalesOrderSnapshot,
+  type AftersaleApplyResult,
+  type AftersalesOrderSnapshot,
+  type AftersaleType,
+} from '@/api/aftersales'
+import { orderApi, type BuyerOrder } from '@/api/orders'
+import { getOrderActionGroup } from '@/api/orderStatus'
+import { useOwnPage } from '@/hooks/useOwnPage'
+import { useRemindShipment } from '@/hooks/useRemindShipment'
+import { useRepurchaseCheckout } from '@/hooks/useRepurchaseCheckout'
+import { log } from '@/host/log'
+import { modal, toast } from '@/host/ui'
+import { navigateToAftersaleAfterApply } from '@/utils/aftersaleNavigation'
+import { isHandledAuthError } from '@/utils/authError'
+import { notifyOrderDataChanged } from '@/utils/orderData'
+import { USER_PAGE } from '@/utils/pagePath'
+import { invalidatePageRefresh } from '@/utils/refreshGate'
+import { openPage } from '@/utils/router'
+import { toText } from '@/utils/values'
+import { getOrderReviewEntry, isShippedOrder, type OrderAction, type OrderActionKey } from './orderActions'
+
+interface OrderPage {
+  logTag: 'OrderList' | 'OrderDetail'
+  /** Shows the orders as the server has them now; answers the order where the page shows one alone. */
+  reload: (after?: 'cancel') => Promise<BuyerOrder | undefined | void>
+  /** what the page shows before the server's next answer */
+  onConfirmed?: (order: BuyerOrder) => void
+}
+
+/** What the buttons of an order do, on every page that shows them. */
+export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
+  const page = useOwnPage()
+  const say = (title: string) => toast({ title })
+  const report = (title: string) => toast({ title, icon: 'success' })
+  const ask = async (content: string) => (await modal({ title: '提示', content }).catch(() => undefined))?.confirm
+
+  /** Parts of orders that a change is under way for: a second tap must not send another. */
+  const changing = new Set<string>()
+
+  async function change(subOrderId: string, question: string, send: () => Promise<void>): Promise<void> {
+    if (changing.has(subOrderId)) return
+    changing.add(subOrderId)
+    try {
+      if (await ask(question)) await send()
+    } finally {
+      changing.delete(subOrderId)
+    }
+  }
+
+  function tellOthers() {
+    notifyOrderDataChanged()
+    invalidatePageRefresh(USER_PAGE)
+  }
+
+  async function cancel({ orderId, subOrderId, buyerId }: BuyerOrder): Promise<void> {
+    if (!orderId || !subOrderId) return say('主订单 ID 或子订单 ID 缺失，无法取消')
+    await change(subOrderId, '确定要取消该订单吗？', async () => {
+      try {
+        await orderApi.cancelOrder({ orderId, subOrderId, buyerId, reason: '用户主动取消' })
+      } catch (failure) {
+        return log('error', `[${logTag}] 取消订单失败:`, failure)
+      }
+      report('订单已取消')
+      tellOthers()
+      await reload('cancel')
+    })
+  }
+
+  async function confirmReceipt(order: BuyerOrder): Promise<void> {
+    const { orderId, subOrderId } = order
+    if (!isShippedOrder(order)) return say('订单尚未全部发货，暂时无法确认收货')
+    if (!orderId || !subOrderId) return say('订单信息缺失，无法确认收货')
+    await change(subOrderId, '确认已收到商品吗？', async () => {
+      try {
+        await orderApi.confirmReceipt({ orderId, subOrderId })
+      } catch (failure) {
+        log('error', `[${logTag}] 确认收货失败:`, failure)
+        return isHandledAuthError(failure) ? undefined : say('确认收货失败')
+      }
+      onConfirmed?.(order)
+      report('已确认收货')
+      tellOthers()
+      await reload()
+    })
+  }
+
+  async function pay(order: BuyerOrder): Promise<void> {
+    const { orderId, subOrderId } = order
+    if (getOrderActionGroup(order.orderStatus) !== 'PENDING_PAY') {
+      say('当前订单不可支付')
+      return void (await reload())
+    }
+    if (!subOrderId) return say('子订单信息缺失，暂时无法支付')
+    const query = { orderId, subOrderId, paymentTarget: 'SUB_ORDER', checkoutId: createCheckoutId() }
+    await openPage('/pages/payment/index', query)
+  }
+
+  const { remindShipment } = useRemindShipment()
+
+  async function remind({ orderId, subOrderId }: BuyerOrder): Promise<void> {
+    if (!orderId) return say('主订单 ID 缺失，无法催发货')
+    try {
+      if (await remindShipment({ orderId, ...(subOrderId && { subOrderId }) })) report('已催发货')
+    } catch (failure) {
+      log('error', `[${logTag}] 催发货失败:`, failure)
+    }
+  }
+
+  async function review({ orderId, subOrderId, items = [] }: BuyerOrder): Promise<void> {
+    const { kind, visible } = getOrderReviewEntry(items)
+    if (!visible || !kind) return
+    if (kind === 'completed') {
+      return subOrderId ? openPage('/pages/review/reviews', { subOrderId }) : say('子订单信息缺失')
+    }
+    if (kind === 'selection') return openPage('/pages/review/select-product', { orderId, subOrderId })
+    const orderItemId = toText(items[0]?.id)
+    if (!orderItemId) return say('订单商品信息缺失')
+    const path = kind === 'submit' ? '/pages/review/submit' : '/pages/review/additional'
+    await openPage(path, { orderId, subOrderId, orderItemId })
+  }
+
+  const { isPreparingRepurchase, prepareRepurchaseAndNavigate } = useRepurchaseCheckout()
+  const repurchasedId = ref('')
+
+  async function repurchase({ subOrderId, items }: BuyerOrder): Promise<void> {
+    if (isPreparingRepurchase.value) return
+    repurchasedId.value = subOrderId
+    await prepareRepurchaseAndNavigate(items, createCheckoutId())
+    repurchasedId.value = ''
+  }
+
+  const afterSalesPopupVisible = ref(false)
+  const afterSalesOrder = shallowRef<AftersalesOrderSnapshot>()
+  const initialAftersaleType = ref<AftersaleType>('REFUND_ONLY')
+
+  function applyForAftersale(order: BuyerOrder, type: AftersaleType): void {
+    afterSalesOrder.value = buildAftersalesOrderSnapshot(order)
+    initialAftersaleType.value = type
+    afterSalesPopupVisible.value = true
+  }
+
+  async function handleAfterSalesSuccess(result: AftersaleApplyResult): Promise<void> {
+    const { orderId, subOrderId } = afterSalesOrder.value ?? { orderId: '' }
+    afterSalesPopupVisible.value = false
+    afterSalesOrder.value = undefined
+    tellOthers()
+    const order = await reload()
+    if (page.isOnTop()) await navigateToAftersaleAfterApply(result, { orderId, subOrderId }, order ?? undefined)
+  }
+
+  const handlers: Record<OrderActionKey, (order: BuyerOrder) => void | Promise<void>> = {
+    cancel,
+    pay,
+    remind,
+    confirm: confirmReceipt,
+    review,
+    repurchase,
+    refund: (order) => applyForAftersale(order, 'REFUND_ONLY'),
+    afterSale: (order) => applyForAftersale(order, 'RETURN_REFUND'),
+    logistics: ({ orderId, subOrderId }) => openPage('/pages/order/logistics', { orderId, subOrderId }),
+    applyInvoice: ({ orderId, subOrderId }) => openPage('/pages/invoice/apply', { orderId, subOrderId }),
+    viewInvoice: ({ subOrderId }) => openPage('/pages/invoice/detail', { subOrderId }),
+  }
+
+  return {
+    /** of the order that is being bought again, "" for none */
+    repurchasedId,
+    handleOrderAction(order: BuyerOrder, { key, disabled }: OrderAction): void {
+      if (!disabled) void handlers[key](order)
+      else if (key !== 'review') say('当前操作不可用')
+    },
+    afterSalesPopupVisible,
+    afterSalesOrder,
+    initialAftersaleType,
+    handleAfterSalesSuccess,
+  }
+}

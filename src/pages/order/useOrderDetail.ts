@@ -1,0 +1,148 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { orderApi, type BuyerOrder, type OrderItem } from '@/api/orders'
+import { getOrderActionGroup, getOrderStatusText } from '@/api/orderStatus'
+import { now } from '@/host/clock'
+import { log } from '@/host/log'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { isHandledAuthError } from '@/utils/authError'
+import { copyText } from '@/utils/copyText'
+import { openCustomerService } from '@/utils/customerService'
+import { newestWins } from '@/utils/lateAnswers'
+import { ensureCdnDomains } from '@/utils/qiniuDomains'
+import { openPage } from '@/utils/router'
+import { toText, toTrimmedText } from '@/utils/values'
+import { buildOrderActions, isShippedOrder, type OrderAction } from './orderActions'
+import { toOrderInfoRows } from './orderFacts'
+import { toOrderPackageGroups, type OrderPackageGroup } from './orderPackages'
+import { formatPayCountdown, payDeadlineOf, secondsUntil, useSeconds } from './payCountdown'
+import { useOrderActions } from './useOrderActions'
+
+/** One shop's part of an order, loaded anew on every show. */
+export function useOrderDetail() {
+  const query = ref({ orderId: '', subOrderId: '', orderStatus: '' })
+  const loaded = shallowRef<BuyerOrder>()
+  const time = useSeconds()
+  const payUntil = ref<number>()
+  const loading = ref(false)
+  const hasLoadFailed = ref(false)
+  /** The server may go on calling an order shipped for a while after the buyer has received it. */
+  const isConfirmed = ref(false)
+
+  /** What the server left out, the page was opened with. */
+  const order = computed((): BuyerOrder | undefined => {
+    const from = loaded.value
+    if (!from) return undefined
+    const isReceived = isConfirmed.value && isShippedOrder(from)
+    return {
+      ...from,
+      orderId: toText(from.orderId || query.value.orderId || from.id || from.orderNo),
+      subOrderId: toText(from.subOrderId || query.value.subOrderId),
+      ...(isReceived
+        ? { orderStatus: 'COMPLETED', orderStatusText: '已完成' }
+        : { orderStatus: from.orderStatus ?? query.value.orderStatus }),
+    }
+  })
+
+  const loads = newestWins()
+  async function fetchOrderDetail({ resetCurrent = false } = {}): Promise<BuyerOrder | undefined> {
+    // only the part that was cancelled: the main order goes on with the other shops' parts
+    if (resetCurrent && order.value) query.value = { ...query.value, subOrderId: order.value.subOrderId }
+    const { orderId, subOrderId } = query.value
+    if (!orderId) return undefined
+    const isNewest = loads.start()
+    loading.value = true
+    if (resetCurrent) loaded.value = undefined
+    try {
+      await ensureCdnDomains()
+      const answer = await orderApi.getBuyerOrderDetail({ orderId, subOrderId })
+      if (!isNewest()) return undefined
+      loaded.value = answer
+      time.value = now()
+      payUntil.value = payDeadlineOf(answer, time.value)
+      hasLoadFailed.value = false
+      return order.value
+    } catch (failure) {
+      log('error', '[OrderDetail] 获取订单详情失败:', failure)
+      if (!isNewest()) return undefined
+      hasLoadFailed.value = true
+      if (!isHandledAuthError(failure)) toast({ title: '获取订单详情失败' })
+      return undefined
+    } finally {
+      if (isNewest()) loading.value = false
+    }
+  }
+
+  onPageLoad(({ orderId = '', subOrderId = '', orderStatus = '' }) => {
+    query.value = { orderId, subOrderId, orderStatus: orderStatus.trim() }
+  })
+  onPageShow(() => void fetchOrderDetail())
+
+  const secondsToPay = computed(() => {
+    const isUnpaid = getOrderActionGroup(order.value?.orderStatus) === 'PENDING_PAY'
+    return isUnpaid && payUntil.value !== undefined ? secondsUntil(payUntil.value, time.value) : undefined
+  })
+  let isExpiryKnown = false
+  watch([secondsToPay, loading], ([seconds, isLoading]) => {
+    if (seconds) isExpiryKnown = false
+    if (seconds !== 0 || isLoading || isExpiryKnown) return
+    isExpiryKnown = true // the server may still call it unpaid: it is asked once
+    void fetchOrderDetail()
+  })
+
+  const { repurchasedId, handleOrderAction, ...afterSales } = useOrderActions({
+    logTag: 'OrderDetail',
+    reload: (after) => fetchOrderDetail({ resetCurrent: after === 'cancel' }),
+    onConfirmed: () => (isConfirmed.value = true),
+  })
+
+  /** Does nothing while no order shows. */
+  const withOrder =
+    <A extends unknown[]>(act: (order: BuyerOrder, ...args: A) => unknown) =>
+    (...args: A): void => {
+      if (order.value) act(order.value, ...args)
+    }
+
+  return {
+    order,
+    loading,
+    hasLoadFailed,
+    handleRetry: () => fetchOrderDetail(),
+    orderStatusTitle: computed(
+      () =>
+        toTrimmedText(order.value?.orderStatusText) ||
+        getOrderStatusText(order.value?.orderStatus || query.value.orderStatus) ||
+        '订单详情',
+    ),
+    orderPackageGroups: computed(() => (order.value ? toOrderPackageGroups(order.value) : [])),
+    orderInfoRows: computed(() => (order.value ? toOrderInfoRows(order.value) : [])),
+    afterSalesRecords: computed(() => (order.value?.aftersales ?? []).filter(({ id }) => id)),
+
+    payRemainingText: computed(() => (secondsToPay.value === undefined ? '' : formatPayCountdown(secondsToPay.value))),
+    bottomActions: computed(() => {
+      if (!order.value) return []
+      const options = { hasTimeToPay: secondsToPay.value !== 0, offersReapply: false }
+      const actions = buildOrderActions(order.value, options)
+      return repurchasedId.value
+        ? actions.map((one) => (one.key === 'repurchase' ? { ...one, text: '处理中...', disabled: true } : one))
+        : actions
+    }),
+    handleBottomAction: withOrder((shown, action: OrderAction) => handleOrderAction(shown, action)),
+    ...afterSales,
+
+    handlePackageLogistics: withOrder(({ orderId, subOrderId }, { packageId, packageNo }: OrderPackageGroup) =>
+      openPage('/pages/order/logistics', { orderId, subOrderId, packageId, packageNo }),
+    ),
+    handleProductClick(item: OrderItem): void {
+      const id = toText(item.spuId || item.skuId || item.id)
+      if (id) void openPage('/pages/product/detail', { id })
+    },
+    handleAfterSalesRecordClick: (aftersaleId: string) => openPage('/pages/aftersales/detail', { aftersaleId }),
+    handleContactMerchant: withOrder(({ shopId, subOrderId }) => {
+      const id = toText(shopId).trim()
+      if (!id) return toast({ title: '店铺信息缺失，暂无法联系客服' })
+      return openCustomerService({ scene: 'merchant-support', shopId: id, ...(subOrderId && { subOrderId }) })
+    }),
+    handleCopy: copyText,
+  }
+}

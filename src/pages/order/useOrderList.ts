@@ -1,0 +1,152 @@
+import { computed, ref, watch } from 'vue'
+import { DEFAULT_ORDER_TABS, orderApi, orderTabKey, type BuyerOrder } from '@/api/orders'
+import { getOrderActionGroup, normalizeOrderStatus } from '@/api/orderStatus'
+import { listOf } from '@/api/paging'
+import { useSwipeBack } from '@/hooks/useSwipeBack'
+import { useTabBarBack } from '@/hooks/useTabBarBack'
+import { now } from '@/host/clock'
+import { log } from '@/host/log'
+import { onPageShow } from '@/host/pages'
+import { notifyOrderDataChanged } from '@/utils/orderData'
+import { usePageState } from '@/utils/pageState'
+import { openPage } from '@/utils/router'
+import { isStored, readStorage, removeStorage } from '@/utils/storage'
+import { ORDER_LIST_STATUS_KEY } from '@/utils/storageKeys'
+import { toText, toTrimmedText } from '@/utils/values'
+import { secondsUntil, useSeconds } from './payCountdown'
+import { useOrderActions } from './useOrderActions'
+import { useOrderPages, type ListedOrder } from './useOrderPages'
+
+/** Between two reloads for orders whose time to pay is over but which the server still calls unpaid, in ms. */
+const EXPIRY_RELOAD_INTERVAL = 30_000
+
+/** The buyer's orders under the server's status tabs. */
+export function useOrderList() {
+  const tabs = ref(DEFAULT_ORDER_TABS)
+  const currentTab = usePageState('order:currentTab', '')
+  const time = useSeconds()
+  const orders = useOrderPages(currentTab, time)
+  const state = computed(() => orders.stateOf(currentTab.value))
+  const isLoading = computed(() => orders.isLoading(currentTab.value))
+
+  const reloadCurrentOrderTab = () => orders.reload(currentTab.value)
+  const refreshIfOutdated = () => {
+    if (orders.isOutdated(currentTab.value) && !isLoading.value) void reloadCurrentOrderTab()
+  }
+
+  let areTabsRead = false
+  async function loadOrderStatusTabs(): Promise<void> {
+    if (areTabsRead) return
+    try {
+      const known = new Set<string>()
+      const read = listOf(await orderApi.getStatusList()).flatMap(({ orderStatus, orderStatusText }) => {
+        const label = toTrimmedText(orderStatusText)
+        const value = toText(orderStatus).trim()
+        if (!label || known.has(value)) return []
+        known.add(value)
+        return { label, value, key: orderTabKey(value) }
+      })
+      if (read.length) tabs.value = read
+    } catch (failure) {
+      log('error', '[OrderList] 获取订单状态 Tabs 失败:', failure)
+    }
+    areTabsRead = true
+  }
+
+  /** Other pages name a status, the server's tabs have codes. */
+  function resolveOrderTab(wanted: string): string {
+    const status = normalizeOrderStatus(wanted)
+    const found =
+      tabs.value.find(({ value }) => value === wanted.trim()) ??
+      tabs.value.find(({ value }) => status !== '' && normalizeOrderStatus(value) === status)
+    return (found ?? tabs.value[0])?.value ?? ''
+  }
+
+  /** The status that another page wants to see, once. */
+  function takeWantedStatus(): string | undefined {
+    if (!isStored(ORDER_LIST_STATUS_KEY)) return undefined
+    const wanted = toText(readStorage(ORDER_LIST_STATUS_KEY)) // "" is all of them
+    removeStorage(ORDER_LIST_STATUS_KEY)
+    return wanted
+  }
+
+  const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack('/pages/order/list', true)
+  const isOpening = ref(true)
+  onPageShow(async () => {
+    consumeTabBarEntry()
+    const wanted = takeWantedStatus()
+    const known = wanted === undefined ? currentTab.value : undefined
+    if (known !== undefined) refreshIfOutdated() // the orders need not wait for the names of the tabs
+    await loadOrderStatusTabs()
+    currentTab.value = resolveOrderTab(wanted ?? currentTab.value)
+    if (currentTab.value !== known) refreshIfOutdated()
+    isOpening.value = false
+  })
+
+  /** Looks at the clock only where there is a time to pay, so that the other orders stand still. */
+  const secondsToPay = ({ order, payUntil }: ListedOrder): number | undefined =>
+    payUntil !== undefined && getOrderActionGroup(order.orderStatus) === 'PENDING_PAY'
+      ? secondsUntil(payUntil, time.value)
+      : undefined
+
+  const expiryReloads = new Map<string, number>()
+  watch(time, () => {
+    const tab = currentTab.value
+    const isDue = now() - (expiryReloads.get(tab) ?? -Infinity) >= EXPIRY_RELOAD_INTERVAL
+    if (!isDue || isLoading.value || !state.value.list.some((listed) => secondsToPay(listed) === 0)) return
+    expiryReloads.set(tab, now())
+    notifyOrderDataChanged()
+    void reloadCurrentOrderTab()
+  })
+
+  const isRefreshing = ref(false)
+  const showOrderSkeleton = computed(
+    () => !state.value.list.length && (isLoading.value || (isOpening.value && !state.value.page)),
+  )
+
+  const { repurchasedId, handleOrderAction, ...afterSales } = useOrderActions({
+    logTag: 'OrderList',
+    reload: reloadCurrentOrderTab,
+  })
+
+  return {
+    showBack,
+    handleTabBarBack,
+    ...useSwipeBack({ onBack: () => showBack.value && void handleTabBarBack() }),
+
+    tabs,
+    currentTab,
+    handleTabChange(value: string): void {
+      currentTab.value = value
+      refreshIfOutdated()
+    },
+
+    displayOrderList: computed(() => state.value.list),
+    secondsToPay,
+    showOrderSkeleton,
+    hasLoadFailed: computed(() => orders.hasFailed(currentTab.value)),
+    handleRetry: reloadCurrentOrderTab,
+    isRefreshing,
+    async onRefresh(): Promise<void> {
+      isRefreshing.value = true
+      await reloadCurrentOrderTab()
+      isRefreshing.value = false
+    },
+    onLoadMore: () => orders.loadMore(currentTab.value),
+    /** "" while the next page only waits for the buyer to scroll */
+    loadMoreStatus: computed(() => {
+      if (orders.isLoadingMore(currentTab.value)) return 'loading'
+      if (orders.hasFailed(currentTab.value)) return 'error'
+      return state.value.hasMore ? '' : 'nomore'
+    }),
+
+    handleOrderClick: ({ orderId, subOrderId, orderStatus }: BuyerOrder) =>
+      openPage('/pages/order/detail', { orderId, subOrderId, orderStatus: normalizeOrderStatus(orderStatus) }),
+    handleShopClick({ shopId }: BuyerOrder): void {
+      if (shopId) void openPage('/pages/supplier/home', { id: shopId })
+    },
+    handleOrderAction,
+    repurchasedId,
+    ...afterSales,
+  }
+}

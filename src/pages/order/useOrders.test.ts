@@ -1,0 +1,171 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { BuyerOrder } from '@/api/orders'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { notifyOrderDataChanged } from '@/utils/orderData'
+import { resetPageStatePrefix } from '@/utils/pageState'
+import { useOrderDetail } from './useOrderDetail'
+import { useOrderList } from './useOrderList'
+
+let storage: ReturnType<typeof memoryStorage>
+let answers: Record<string, (body: Record<string, unknown>) => unknown>
+let calls: string[]
+let delays: number[]
+let said: string[]
+let undo = () => {}
+
+const part = (subOrderId: string, more: Partial<BuyerOrder> = {}): BuyerOrder => ({
+  ...{ id: subOrderId, orderId: 'o', subOrderId, orderStatus: 8, orderStatusText: '已完成', items: [] },
+  ...more,
+})
+const unpaid = { orderStatus: 0, orderStatusText: '待支付', payRemainingSeconds: 90 }
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  storage = memoryStorage({ token: 'mine', user_info: { userId: '7', userType: 1 } })
+  calls = []
+  delays = []
+  said = []
+  answers = {
+    getQiniuDomains: () => 'cdn.test',
+    orderStatusList: () => ['', 0, 7].map((orderStatus) => ({ orderStatus, orderStatusText: `状态${orderStatus}` })),
+    pageOrders: () => ({ list: [part('1')], total: 1 }),
+  }
+  undo = replaceHost({
+    storage,
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    ui: {
+      toast: ({ title }) => void said.push(title),
+      modal: async () => ({ confirm: true, cancel: false }),
+    },
+    http: {
+      async request({ url, data }) {
+        const call = url.replace(/.*\//, '')
+        const body = (data ?? {}) as Record<string, unknown>
+        if (call === 'pageOrders') calls.push(`${body.orderStatus ?? 'all'} ${body.pageNum}`)
+        if (call === 'orderDetail') calls.push(`detail ${body.subOrderId}`)
+        const answer = answers[call]?.(body) ?? null
+        await new Promise((resolve) => setTimeout(resolve, delays.shift() ?? 0))
+        const envelope = answer instanceof Error ? { code: 1, message: answer.message } : { code: 0, data: answer }
+        return { statusCode: 200, data: envelope, header: {} }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+  resetPageStatePrefix('order:')
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+describe('the list', () => {
+  it('loads anew at once when orders change while their page is on its way', async () => {
+    delays = [100, 100]
+    const { result } = inPage(useOrderList)
+    notifyOrderDataChanged()
+    await pass(50)
+    expect(result.showOrderSkeleton.value).toBe(true)
+    await pass(100)
+    expect(calls).toEqual(['all 1', 'all 1'])
+    expect(result.displayOrderList.value).toHaveLength(1)
+  })
+
+  it('keeps the wish for a reload while another load runs', async () => {
+    delays = [100, 100]
+    const { result } = inPage(useOrderList)
+    void result.onRefresh()
+    void result.onRefresh()
+    expect(result.isRefreshing.value).toBe(true)
+    await pass(500)
+    expect([calls, result.isRefreshing.value]).toEqual([['all 1', 'all 1'], false])
+  })
+
+  it('shows a failed first page as failed, and asks for that page again', async () => {
+    answers.pageOrders = () => new Error('太忙了')
+    const { result } = inPage(useOrderList)
+    await pass(10)
+    expect([result.hasLoadFailed.value, result.showOrderSkeleton.value]).toEqual([true, false])
+    void result.onLoadMore()
+    await pass(10)
+    expect(calls).toEqual(['all 1', 'all 1'])
+  })
+
+  it('opens on the tab that another page asked for, once', async () => {
+    storage.setItem('order_list_status', 'PENDING_RECEIPT')
+    const { result } = inPage(useOrderList)
+    await pass(10)
+    expect([result.currentTab.value, calls, storage.keys()]).toEqual([
+      '7',
+      ['7 1'],
+      expect.not.arrayContaining(['order_list_status']),
+    ])
+  })
+
+  it('counts down without asking the server, until the time is over', async () => {
+    answers.pageOrders = () => ({ list: [part('1', unpaid), part('2')], total: 2 })
+    const { result, emit } = inPage(useOrderList)
+    await pass(10)
+    const seconds = () => result.displayOrderList.value.map(result.secondsToPay)
+    await pass(30_000)
+    expect([seconds(), calls.length]).toEqual([[60, undefined], 1])
+
+    emit('hide')
+    await pass(20_000)
+    emit('show')
+    expect([seconds(), calls.length]).toEqual([[40, undefined], 1])
+
+    answers.pageOrders = () => ({ list: [part('1', { ...unpaid, payRemainingSeconds: 0 })], total: 1 })
+    await pass(41_000)
+    expect([seconds(), calls.length]).toEqual([[0], 2])
+    await pass(31_000) // the server still calls it unpaid
+    expect(calls).toHaveLength(3)
+  })
+})
+
+describe('the detail page', () => {
+  const open = () => inPage(useOrderDetail, { query: { orderId: 'o', subOrderId: '', orderStatus: 'SHIPPED' } })
+
+  it('takes the answer of the newest load only, and shows the cancelled part', async () => {
+    let status: Partial<BuyerOrder> = unpaid
+    answers.orderDetail = () => part('2', status)
+    answers.cancelOrder = () => void (status = { orderStatus: 10, orderStatusText: '已取消' })
+    const { result, emit } = open()
+    expect(result.orderStatusTitle.value).toBe('已发货')
+    await pass(10)
+    delays = [5000]
+    emit('show') // a slow load of the order as it is now
+    await pass(10)
+    const [cancel] = result.bottomActions.value
+    if (cancel) result.handleBottomAction(cancel)
+    await pass(10)
+    expect([result.orderStatusTitle.value, calls.slice(-1)]).toEqual(['已取消', ['detail 2']])
+    await pass(6000)
+    expect(result.orderStatusTitle.value).toBe('已取消')
+  })
+
+  it('shows a received order as completed, even while the server does not', async () => {
+    answers.orderDetail = () => part('2', { orderStatus: 7, orderStatusText: '已发货' })
+    const { result } = open()
+    await pass(10)
+    const confirm = result.bottomActions.value.find(({ key }) => key === 'confirm')
+    if (confirm) result.handleBottomAction(confirm)
+    await pass(10)
+    expect([result.orderStatusTitle.value, result.bottomActions.value.map(({ text }) => text)]).toEqual([
+      '已完成',
+      ['再来一单'],
+    ])
+    expect(said).toEqual(['已确认收货'])
+  })
+
+  it('asks once when the time to pay is over', async () => {
+    answers.orderDetail = () => part('2', { ...unpaid, payRemainingSeconds: calls.length > 1 ? 0 : 5 })
+    const { result } = open()
+    await pass(1010)
+    expect(result.payRemainingText.value).toBe('00:04')
+    await pass(60_000)
+    expect([calls.length, result.bottomActions.value.map(({ text }) => text)]).toEqual([2, ['取消订单']])
+  })
+})
