@@ -1,17 +1,78 @@
+import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { openRoad } from './road'
 
-test('a login that has ended is reported once and leads back to the page it was needed on', async () => {
-  const { page, open, control } = await openRoad({ buyer: 'new' })
-  control('net.fail', { match: 'GET apis/order/buyer/cart/groupList', as: '401' })
-  await open('/pages/order/list?tab=2')
-  await page.getByText('登录已失效').click()
-  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => /token|user/.test(key)))).toEqual([])
+/** From the login prompt on. Every code is 123456. */
+async function logIn(page: Page, phone: string) {
+  await page.getByRole('checkbox').tap()
+  await page.getByRole('button', { name: '手机号登录' }).tap()
+  await page.getByPlaceholder('请输入手机号').fill(phone)
+  await page.getByText('获取验证码').tap()
+  await page.getByText('验证码已发送').waitFor()
+  await page.keyboard.type('123456')
+  await page.getByRole('button', { name: '登录', exact: true }).tap()
+}
 
-  await page.getByText('重新登录', { exact: true }).click()
-  await page.waitForURL((url) => url.pathname === '/pages/login/index')
-  expect(new URL(page.url()).searchParams.get('redirect')).toBe('/pages/order/list?tab=2')
-  await page.getByText('登录已失效').waitFor({ state: 'detached' })
+/** The app's requests wait for `sendHeld`. */
+function holdRequests() {
+  const send = fetch
+  const waiting: (() => void)[] = []
+  const statuses: number[] = []
+  window.fetch = async (...call) => {
+    await new Promise<void>((go) => waiting.push(go))
+    const answer = await send(...call)
+    statuses.push(answer.status)
+    return answer
+  }
+  const sendHeld = () => {
+    window.fetch = send
+    waiting.forEach((go) => go())
+  }
+  Object.assign(window, { waiting, statuses, sendHeld })
+}
+
+test('a login that has ended is reported once, and the buyer logs in and goes on', async () => {
+  const { page, control, buyer } = await openRoad({ buyer: 'demo', start: '/pages/user/index' })
+  await page.getByText('已认证').waitFor()
+  await page.evaluate(holdRequests)
+  while ((await page.evaluate<number>('waiting.length')) < 10) {
+    await page.getByRole('button', { name: '收货地址' }).tap()
+    await page.waitForURL('**/pages/user/address')
+    await page.goBack()
+  }
+  await page.getByText('张小禾').tap()
+  await page.waitForURL('**/pages/user/profile')
+  control('login.expire')
+  await page.evaluate('sendHeld()')
+
+  const prompt = page.getByText('登录已失效')
+  await prompt.waitFor()
+  await page.waitForFunction('waiting.length === statuses.length')
+  const refused = await page.evaluate<number>('statuses.filter((status) => status === 401).length')
+  expect(refused).toBeGreaterThanOrEqual(10)
+  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => /token|user/.test(key)))).toEqual([])
+  await page.getByText('重新登录', { exact: true }).tap()
+  await page.waitForURL('**/pages/login/index?*')
+  await prompt.waitFor({ state: 'detached' })
+
+  await logIn(page, buyer?.phone ?? '')
+  await page.waitForURL('**/pages/user/profile')
+  await page.getByText('1992-05-18').waitFor()
+  await page.goBack()
+  await page.waitForURL('**/pages/user/index')
+  await page.getByText('已认证').waitFor()
+  expect(await prompt.count()).toBe(0)
+})
+
+test('a new buyer logs in where a page asks for it, and is there', async () => {
+  const { page, errors } = await openRoad({ start: '/pages/user/index' })
+  await page.getByText('我的优惠券').tap()
+  await page.getByText('去登录').tap()
+  await logIn(page, '13912345678')
+  await page.waitForURL('**/pages/user/coupon')
+  await page.goBack()
+  await page.getByText('烘焙主理人5678').waitFor()
+  expect(errors).toEqual([])
 })
 
 test('a visitor who declines to log in lands on a page that is open to everybody', async () => {
@@ -35,8 +96,11 @@ test('an app that starts offline goes on by itself as soon as there is a network
     if (request.url().startsWith('https://api.')) asked.push(request.url())
   })
   await open('/pages/home/index')
-  await page.getByText('酥禾仓').first().waitFor()
+  await page.getByText('首页').waitFor()
   expect(asked).toEqual([])
   await page.evaluate(() => dispatchEvent(new Event('test:online')))
-  await expect.poll(() => asked.length).toBeGreaterThan(0)
+  await page
+    .getByText(/^[¥￥]/)
+    .first()
+    .waitFor()
 })

@@ -6,6 +6,7 @@ import { modal } from '@/host/ui'
 import { ASSET_GROUPS, USER_AVATAR_PLACEHOLDER_PATH } from '@/utils/assets'
 import { redirectToLogin } from '@/utils/authCoordinator'
 import { resolveCdnUrl } from '@/utils/cdn'
+import { openCustomerService } from '@/utils/customerService'
 import { maskPhone } from '@/utils/format'
 import { USER_PAGE } from '@/utils/pagePath'
 import { createPageRefreshGate, USER_REFRESH_INTERVAL } from '@/utils/refreshGate'
@@ -32,6 +33,11 @@ interface Service {
 }
 
 const page = (label: string, icon: string, route: string): Service => ({ label, icon, open: () => openPage(route) })
+const chat = (label: string, icon: string, scene: 'conversation-list' | 'platform-support'): Service => ({
+  label,
+  icon,
+  open: () => openCustomerService({ scene }),
+})
 
 const services: Service[] = [
   page('收货地址', `${icons}/address.png`, '/pages/user/address'),
@@ -41,6 +47,8 @@ const services: Service[] = [
   page('我的评价', '/static/pages/review/review-settings.png', '/pages/review/reviews'),
   page('发票中心', '/static/pages/invoice/invoice.png', '/pages/invoice/index'),
   page('我的优惠券', `${icons}/coupon.png`, '/pages/user/coupon'),
+  chat('消息/会话', `${icons}/messages.svg`, 'conversation-list'),
+  chat('联系客服', `${icons}/customer-service.svg`, 'platform-support'),
   {
     label: '关于我们',
     icon: `${icons}/about.png`,
