@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient } from '@/utils/request'
+import { httpClient, quiet } from '@/utils/request'
 
 export interface LoginInfo {
   token: string
@@ -33,5 +33,5 @@ export function requestSmsCode(mobile: string, scene = 'BUYER_LOGIN'): Promise<S
 }
 
 export function requestLogout(): Promise<unknown> {
-  return httpClient.post(`${families.auth}/logout`, undefined, { needToast: false })
+  return httpClient.post(`${families.auth}/logout`, undefined, quiet)
 }

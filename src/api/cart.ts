@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient } from '@/utils/request'
+import { httpClient, quiet } from '@/utils/request'
 import { toFiniteNumber } from '@/utils/values'
 
 export interface CartItem {
@@ -46,8 +46,6 @@ export interface CartOperationResult {
   cartSnapshot?: CartSnapshot
   cartCount?: number
 }
-
-const quiet = { needToast: false }
 
 export function fetchCartGroupList(isQuiet = false): Promise<CartSnapshot> {
   return httpClient.get(`${families.cart}/groupList`, undefined, isQuiet ? quiet : undefined)

@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient } from '@/utils/request'
+import { httpClient, quiet } from '@/utils/request'
 
 export interface CircleFeedItem {
   id: string
@@ -33,7 +33,7 @@ export interface CircleFeedPage {
 }
 
 export function fetchCircleFeed(query: { channel: string; cursor: string; size: number }): Promise<CircleFeedPage> {
-  return httpClient.get(`${families.circle}/feed`, query, { needToast: false })
+  return httpClient.get(`${families.circle}/feed`, query, quiet)
 }
 
 export function followCircleUser(userId: string, followed: boolean): Promise<unknown> {

@@ -1,8 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient } from '@/utils/request'
-
-/** Shown to everybody, and never worth an error message of the request layer. */
-const openToVisitors = { needAuth: false, needToast: false }
+import { anonymous, httpClient } from '@/utils/request'
 
 export interface AppVersionInfo {
   versionCode?: number | string
@@ -14,11 +11,11 @@ export interface AppVersionInfo {
 }
 
 export function fetchAppVersion(): Promise<AppVersionInfo | null> {
-  return httpClient.get(families.appVersion, { type: 1 }, openToVisitors)
+  return httpClient.get(families.appVersion, { type: 1 }, anonymous)
 }
 
 export function fetchNoticeContent(): Promise<string | null> {
-  return httpClient.get(`${families.cms}/buyer/notice/content`, undefined, openToVisitors)
+  return httpClient.get(`${families.cms}/buyer/notice/content`, undefined, anonymous)
 }
 
 export const AGREEMENT_CODES = { USER_SERVICE: 'user_service_agreement', PRIVACY: 'user_login_privacy' } as const
@@ -31,7 +28,7 @@ export interface AgreementDetail {
 }
 
 export function fetchAgreementByCode(agreementCode: string): Promise<AgreementDetail | null> {
-  return httpClient.get(`${families.cms}/agreements/getByCode`, { agreementCode }, openToVisitors)
+  return httpClient.get(`${families.cms}/agreements/getByCode`, { agreementCode }, anonymous)
 }
 
 export const AD_SLOT_CODES = {
@@ -58,7 +55,7 @@ export interface AdBanner {
 }
 
 export function fetchBannersBySlotCode(slotCode: string): Promise<AdBanner[] | null> {
-  return httpClient.get(`${families.cms}/buyer/banners/findBySlotCode`, { slotCode }, openToVisitors)
+  return httpClient.get(`${families.cms}/buyer/banners/findBySlotCode`, { slotCode }, anonymous)
 }
 
 export const SPLASH_POSITION_LAUNCH = 1
@@ -83,6 +80,6 @@ export interface SplashScreen {
 
 /** The app waits for it at launch, so it gives up early. */
 export function fetchCurrentSplashScreen(position: number): Promise<SplashScreen | null> {
-  const options = { ...openToVisitors, timeout: 3000 }
+  const options = { ...anonymous, timeout: 3000 }
   return httpClient.get(`${families.cms}/buyer/splash-screens/current`, { position }, options)
 }

@@ -1,7 +1,7 @@
 import { families } from '@/config/families'
 import { resolveContentMediaUrl } from '@/utils/cdn'
 import { fileExtensionOf } from '@/utils/fileNames'
-import { httpClient } from '@/utils/request'
+import { httpClient, quiet } from '@/utils/request'
 import { toNumberOrNull, toText, toTrimmedText } from '@/utils/values'
 import { listOf, readCountedPage, type PageAnswer, type PageResult } from './paging'
 import type { ProductSummary } from './products'
@@ -287,8 +287,6 @@ function normalizeDetail(detail: ServerDetail): ContentDetail {
     attachmentUrl: attachments,
   }
 }
-
-const quiet = { needToast: false }
 
 export interface ContentQuery {
   page: number

@@ -1,10 +1,8 @@
 import { families } from '@/config/families'
 import type { RegionRecord } from '@/utils/region'
-import { httpClient } from '@/utils/request'
+import { httpClient, quiet } from '@/utils/request'
 import { readCountedPage, type CursorPage, type PageAnswer, type PageQuery, type PageResult } from './paging'
 import { productListRequest, withProductImages, type ProductSummary } from './products'
-
-const quiet = { needToast: false }
 
 /** A coupon to claim or one that the buyer holds. */
 export interface CouponRecord {

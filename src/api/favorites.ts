@@ -1,11 +1,9 @@
 import { families } from '@/config/families'
 import { resolveCdnUrl } from '@/utils/cdn'
 import { ensureCdnDomains } from '@/utils/qiniuDomains'
-import { httpClient } from '@/utils/request'
+import { httpClient, quiet } from '@/utils/request'
 import { listOf, toPageResult, type PageQuery, type PageResult, type ServerPage } from './paging'
 import { normalizeProductStatus } from './products'
-
-const quiet = { needToast: false }
 
 interface FavoriteProductRow {
   id: string

@@ -1,6 +1,6 @@
 import { families } from '@/config/families'
 import { formatDate } from '@/utils/format'
-import { httpClient } from '@/utils/request'
+import { httpClient, optionalLogin, quiet } from '@/utils/request'
 import { toNumberOrNull } from '@/utils/values'
 import { readCountedPage, type PageAnswer, type PageQuery, type PageResult } from './paging'
 
@@ -157,21 +157,16 @@ export function jobActionLabel(action: JobAction, displayStatus: RecruitmentDisp
 export const toJobPage = (answer: PageAnswer<ServerJob>): PageResult<RecruitmentJob> =>
   readCountedPage(answer, {}, normalizeRecruitmentJob)
 
-const quiet = { needToast: false }
-const openToVisitors = { optionalAuth: true, needToast: false }
-
 export function fetchMyJobStatistics(): Promise<RecruitmentStatistics | null> {
   return httpClient.get(`${families.myJobs}/statistics`, undefined, quiet)
 }
 
 export async function fetchPublicJobs(body: PageQuery & { keyword?: string }): Promise<PageResult<RecruitmentJob>> {
-  return toJobPage(await httpClient.post<PageAnswer<ServerJob>>(`${families.jobs}/jobs-public`, body, openToVisitors))
+  return toJobPage(await httpClient.post<PageAnswer<ServerJob>>(`${families.jobs}/jobs-public`, body, optionalLogin))
 }
 
 export async function fetchJobDetail(id: string): Promise<RecruitmentJob> {
-  return normalizeRecruitmentJob(
-    await httpClient.get<ServerJob>(`${families.jobs}/jobs-detail`, { id }, openToVisitors),
-  )
+  return normalizeRecruitmentJob(await httpClient.get<ServerJob>(`${families.jobs}/jobs-detail`, { id }, optionalLogin))
 }
 
 export async function fetchMyJobs(

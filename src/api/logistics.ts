@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient } from '@/utils/request'
+import { httpClient, quiet } from '@/utils/request'
 
 export interface LogisticsCompany {
   id: string
@@ -7,5 +7,5 @@ export interface LogisticsCompany {
 }
 
 export function listLogisticsCompanies(): Promise<LogisticsCompany[]> {
-  return httpClient.get(`${families.logistics}/list`, undefined, { needToast: false })
+  return httpClient.get(`${families.logistics}/list`, undefined, quiet)
 }

@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient } from '@/utils/request'
+import { httpClient, optionalLogin, quiet } from '@/utils/request'
 import { toNumberOrNull } from '@/utils/values'
 import { readCountedPage, type PageAnswer, type PageQuery, type PageResult } from './paging'
 
@@ -53,9 +53,6 @@ export interface MarketMembershipStatus {
   isVip?: number
 }
 
-const quiet = { needToast: false }
-const openToVisitors = { optionalAuth: true, needToast: false }
-
 const postStatusLabels = ['草稿', '待审核', '已发布', '审核失败', '已下架'] as const
 export const MARKET_POST_STATUS_LABELS: Readonly<Record<number, string>> = { ...postStatusLabels }
 
@@ -97,18 +94,16 @@ export const toMarketPage = (answer: PageAnswer<ServerMarketPost>): PageResult<M
 
 export async function fetchMarketPosts(query: PageQuery & { type: MarketPostType }): Promise<PageResult<MarketPost>> {
   return toMarketPage(
-    await httpClient.get<PageAnswer<ServerMarketPost>>(`${families.market}/findByPage`, query, openToVisitors),
+    await httpClient.get<PageAnswer<ServerMarketPost>>(`${families.market}/findByPage`, query, optionalLogin),
   )
 }
 
 export async function fetchMarketPostDetail(id: string): Promise<MarketPost> {
-  return normalizeMarketPost(
-    await httpClient.get<ServerMarketPost>(`${families.market}/detail`, { id }, openToVisitors),
-  )
+  return normalizeMarketPost(await httpClient.get<ServerMarketPost>(`${families.market}/detail`, { id }, optionalLogin))
 }
 
 export function fetchMarketMembership(): Promise<MarketMembershipStatus> {
-  return httpClient.get(`${families.market}/getCurrent`, undefined, openToVisitors)
+  return httpClient.get(`${families.market}/getCurrent`, undefined, optionalLogin)
 }
 
 export async function fetchMyMarketPosts(

@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient, type RequestOptions } from '@/utils/request'
+import { httpClient, quiet, type RequestOptions } from '@/utils/request'
 import type {
   Aftersale,
   AftersaleApplyRequest,
@@ -111,8 +111,6 @@ export interface OrderIds {
   orderId: string
   subOrderId?: string
 }
-
-const quiet = { needToast: false }
 
 export const orderApi = {
   checkoutPreview: (request: CheckoutPreviewRequest, options?: RequestOptions): Promise<CheckoutPreview> =>

@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient } from '@/utils/request'
+import { httpClient, quiet } from '@/utils/request'
 
 export interface CreatePaymentRequest {
   /** 1 WeChat, 2 Alipay */
@@ -41,7 +41,7 @@ export const paymentApi = {
   createPayment: (body: CreatePaymentRequest): Promise<CreatePaymentResult> =>
     httpClient.post(`${families.order}/createPayment`, body),
   queryPaymentResult: (paymentNo: string): Promise<PaymentResult> =>
-    httpClient.get(`${families.order}/cashier/getPaymentResult`, { paymentNo }, { needToast: false }),
+    httpClient.get(`${families.order}/cashier/getPaymentResult`, { paymentNo }, quiet),
 }
 
 const finalStatuses: Record<number, PaymentStatus> = { 2: 'SUCCESS', 3: 'FAILED', 4: 'REFUNDED' }

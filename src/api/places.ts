@@ -1,5 +1,5 @@
 import { buildEnv } from '@/config/buildEnv'
-import { httpClient } from '@/utils/request'
+import { anonymous, httpClient } from '@/utils/request'
 
 /** As the map service sends it. */
 export interface FoundPlace {
@@ -23,9 +23,6 @@ export async function searchPlaces(keywords: string): Promise<FoundPlace[]> {
     extensions: 'base',
     output: 'json',
   }
-  const { pois } = await httpClient.get<{ pois?: FoundPlace[] }>(buildEnv.placeSearchUrl ?? '', query, {
-    needAuth: false,
-    needToast: false,
-  })
+  const { pois } = await httpClient.get<{ pois?: FoundPlace[] }>(buildEnv.placeSearchUrl ?? '', query, anonymous)
   return pois ?? []
 }

@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient } from '@/utils/request'
+import { httpClient, quiet } from '@/utils/request'
 import type { PageQuery, ServerPage } from './paging'
 
 /** 0 unverified, 1 pending, 2 approved, 3 rejected */
@@ -97,20 +97,20 @@ export function getBuyerProfileContext(): Promise<BuyerProfileContext> {
 }
 
 export function updateBuyerProfile(body: ProfileUpdateRequest): Promise<unknown> {
-  return httpClient.post(`${families.profile}/update`, body, { needToast: false })
+  return httpClient.post(`${families.profile}/update`, body, quiet)
 }
 
 export function switchBuyerType(targetUserType: 1 | 2): Promise<unknown> {
-  return httpClient.post(`${families.profile}/switchBuyerType`, { targetUserType }, { needToast: false })
+  return httpClient.post(`${families.profile}/switchBuyerType`, { targetUserType }, quiet)
 }
 
 export function listInvitedUsers(query: PageQuery): Promise<ServerPage<InvitedUser>> {
-  return httpClient.get(`${families.profile}/listInvitedUsers`, query, { needToast: false })
+  return httpClient.get(`${families.profile}/listInvitedUsers`, query, quiet)
 }
 
 /** The picture's bytes, bare or as a data address. */
 export function getInvitationQrCode(): Promise<{ qrCodeBase64?: string }> {
-  return httpClient.get(`${families.profile}/getInvitationQrCode`, undefined, { needToast: false })
+  return httpClient.get(`${families.profile}/getInvitationQrCode`, undefined, quiet)
 }
 
 export function checkAccountCancellation(): Promise<CancellationEligibility> {

@@ -1,5 +1,5 @@
 import { families } from '@/config/families'
-import { httpClient } from '@/utils/request'
+import { httpClient, optionalLogin, quiet } from '@/utils/request'
 import { listOf, type PageQuery, type ServerPage } from './paging'
 
 export interface ProductReview {
@@ -65,10 +65,6 @@ export interface AdditionalReviewRequest {
   additionalImages?: string[]
 }
 
-/** Every caller shows its own failure. */
-const quiet = { needToast: false }
-const openToVisitors = { optionalAuth: true, needToast: false }
-
 export function fetchProductReviewPage(query: {
   pageNum: number
   pageSize: number
@@ -77,11 +73,11 @@ export function fetchProductReviewPage(query: {
 }): Promise<ServerPage<ProductReview>> {
   const { pageNum, pageSize, spuId, tagType } = query
   const body = { pageNum, pageSize, count: true, spuId, tagType: tagType || undefined }
-  return httpClient.post(`${families.reviews}/product/page`, body, openToVisitors)
+  return httpClient.post(`${families.reviews}/product/page`, body, optionalLogin)
 }
 
 export function fetchProductReviewSummary(spuId: string): Promise<ReviewSummary> {
-  return httpClient.get(`${families.reviews}/product/summary`, { spuId }, openToVisitors)
+  return httpClient.get(`${families.reviews}/product/summary`, { spuId }, optionalLogin)
 }
 
 export function createReview(body: ReviewSubmitRequest): Promise<unknown> {

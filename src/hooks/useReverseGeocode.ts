@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { buildEnv } from '@/config/buildEnv'
 import { log } from '@/host/log'
-import { httpClient } from '@/utils/request'
+import { anonymous, httpClient } from '@/utils/request'
 import { errorMessageOf } from '@/utils/showError'
 import { toTrimmedText } from '@/utils/values'
 
@@ -62,10 +62,7 @@ export function useReverseGeocode() {
     reverseGeocodeError.value = ''
     try {
       const query = { location: `${longitude},${latitude}`, extensions: 'base', output: 'json' }
-      const answer = await httpClient.get<RegeocodeAnswer>(buildEnv.reverseGeocodeUrl ?? '', query, {
-        needAuth: false,
-        needToast: false,
-      })
+      const answer = await httpClient.get<RegeocodeAnswer>(buildEnv.reverseGeocodeUrl ?? '', query, anonymous)
       const result = parseRegeocodeResult(answer)
       if (!result) {
         reverseGeocodeError.value = answer.status === '1' ? '未获取到完整的省市区信息' : answer.info || FAILED

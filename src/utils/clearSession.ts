@@ -24,8 +24,8 @@ const BUYER_KEYS = [
   keys.ORDER_LIST_STATUS_KEY,
 ]
 
-/** Kept lists that show the buyer's own records; the public ones stay. */
-const BUYER_LISTS = ['buyer:aftersales:list', 'market-my-posts', 'recruitment:mine:']
+/** What pages and lists keep of the buyer's own records, by the start of its key; what is public stays. */
+const BUYER_STATES = ['user:', 'order:', 'buyer:aftersales:list', 'market-my-posts', 'recruitment:mine:']
 
 const steps: ((reason: SessionProblem) => void)[] = [
   (reason) => {
@@ -34,9 +34,8 @@ const steps: ((reason: SessionProblem) => void)[] = [
   () => BUYER_KEYS.forEach(removeStorage),
   () => useUserStore().logout(),
   () => useCartStore().clearCart(),
-  () => resetPageStatePrefix('user:'),
-  () => resetPageStatePrefix('order:'),
-  () => BUYER_LISTS.forEach(resetPaginationPrefix),
+  () => BUYER_STATES.forEach(resetPageStatePrefix),
+  () => BUYER_STATES.forEach(resetPaginationPrefix),
   forgetBuyerMemory,
   () => ['/pages/cart/index', '/pages/user/index', '/pages/assistant/index'].forEach(invalidatePageRefresh),
 ]

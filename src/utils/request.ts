@@ -25,6 +25,13 @@ export interface RequestOptions {
   skipNetworkWait?: boolean
 }
 
+/** The caller shows the failure. */
+export const quiet = { needToast: false } satisfies RequestOptions
+/** The same for everybody, so no login goes along; and quiet. */
+export const anonymous = { needAuth: false, needToast: false } satisfies RequestOptions
+/** Visitors may ask too, a buyer's answer may hold more; and quiet. */
+export const optionalLogin = { optionalAuth: true, needToast: false } satisfies RequestOptions
+
 export interface ApiRequest extends RequestOptions {
   /** below the backend's base address, or absolute */
   url: string

@@ -1,11 +1,11 @@
 import { getDefaultShippingAddress, listShippingAddresses, type Address } from '@/api/address'
 import { useUserStore } from '@/stores/user'
 import { sameBuyer } from './lateAnswers'
+import { quiet } from './request'
 
 /** Brings the buyer's addresses up to date before a checkout is priced for one of them; answers the default one. */
 export async function refreshShippingAddresses(): Promise<Address | null> {
   const isSameBuyer = sameBuyer()
-  const quiet = { needToast: false }
   const [list, defaultAddress] = await Promise.all([listShippingAddresses(quiet), getDefaultShippingAddress(quiet)])
   if (isSameBuyer()) {
     const user = useUserStore()

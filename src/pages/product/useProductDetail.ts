@@ -45,6 +45,7 @@ export function useProductDetail() {
       const answer = await fetchProductDetail(productId.value, addressId, true)
       if (!isNewest()) return undefined
       if (!toProductId(answer)) throw new Error('商品不存在')
+      if (!product.value) selectedSkuId.value = getSkuId(firstInStock(answer))
       product.value = answer
       favorites.syncProductFavoriteStatus(answer.id, answer.isFavorite, token)
       void favorites.fetchShopFavoriteStatus(answer.shopId)
@@ -64,7 +65,6 @@ export function useProductDetail() {
       const loaded = await request()
       if (!loaded) return
       const sku = firstInStock(loaded)
-      selectedSkuId.value = getSkuId(sku)
       trackProductDetailView({
         product_id: loaded.id,
         sku_id: getSkuId(sku),
@@ -79,11 +79,12 @@ export function useProductDetail() {
     }
   }
 
-  /** True when the page shows what the server holds now. */
+  /** False when it failed. */
   async function refresh(): Promise<boolean> {
     isRefreshing.value = true
     try {
-      return (await request()) !== undefined
+      await request()
+      return true
     } catch (reason) {
       log('error', '[商品详情] 刷新商品详情失败:', reason)
       return false

@@ -1,0 +1,148 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useDetail } from './useDetail'
+
+const sku = (id: string, stockQty: number) => ({ id, stockQty, retailPrice: 9.9 })
+const coupon = { id: '5', couponId: '5', claimableCount: 3 }
+
+let detail: Record<string, unknown>
+/** by the end of the path; an error refuses the call */
+let answers: Record<string, unknown>
+let sent: { path: string; data: unknown }[]
+let texts: string[]
+let hold: Promise<unknown> | undefined
+let undo = () => {}
+
+const pathsOf = (end: string) => sent.filter(({ path }) => path.endsWith(end))
+const settled = () => vi.advanceTimersByTimeAsync(0)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  detail = { id: '1', isFavorite: 0, minOrderQty: 1, minOrderIncr: 1, skuCount: 1, skus: [sku('10', 20)] }
+  answers = {
+    getDetail: () => ({ ...detail }),
+    getQiniuDomains: 'cdn.test',
+    'cart/add': { cartCount: 1 },
+    claim: { couponId: '5', claimedCount: 3 },
+    'address/list': [{ addressId: '8', isDefault: 1 }],
+    'address/default': { addressId: '8' },
+    'checkout/preview': { available: true },
+  }
+  sent = []
+  texts = []
+  hold = undefined
+  undo = replaceHost({
+    storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1 } }),
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    http: {
+      async request({ url, data }) {
+        const path = url.replace(/\?.*/, '')
+        sent.push({ path, data })
+        const found = Object.entries(answers).find(([end]) => path.endsWith(end))?.[1]
+        const answer = typeof found === 'function' ? found() : found
+        await hold
+        const refused = answer instanceof Error
+        return {
+          statusCode: 200,
+          header: {},
+          data: refused ? { code: '500', message: answer.message } : { code: '0', data: answer },
+        }
+      },
+    },
+    ui: {
+      toast: ({ title }) => void texts.push(title),
+      modal: async ({ content = '' }) => {
+        texts.push(content)
+        return { confirm: true, cancel: false }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+async function open(query = {}) {
+  const page = inPage(useDetail, { query: { id: '1', ...query } })
+  await settled()
+  return page
+}
+
+test('opens with the first kind in stock and asks again for the address it learns', async () => {
+  detail = { ...detail, skuCount: 2, skus: [sku('10', 0), sku('11', 3)] }
+  const { result } = await open()
+  expect([result.skuId.value, result.facts.value?.yuan, result.facts.value?.stock]).toEqual(['11', '9', '库存3'])
+  expect(pathsOf('getDetail').map(({ data }) => data)).toEqual([{ id: '1' }, { id: '1', addressId: '8' }])
+})
+
+test('says why it has nothing to show, and a failed refresh keeps what is shown', async () => {
+  answers.getDetail = new Error('系统繁忙')
+  const { result, emit } = await open()
+  expect([result.failure.value, result.product.value, texts]).toEqual(['系统繁忙', undefined, []])
+
+  answers.getDetail = () => ({ ...detail })
+  await result.load()
+  answers.getDetail = new Error('系统繁忙')
+  emit('show')
+  await settled()
+  expect([result.failure.value, result.product.value?.id, texts]).toEqual(['', '1', []])
+})
+
+test('an answer that a newer one has overtaken is dropped', async () => {
+  const { result } = await open()
+  let release = () => {}
+  hold = new Promise<void>((resolve) => (release = resolve))
+  detail = { ...detail, spuName: '旧' }
+  const late = result.refresh()
+  await settled()
+  hold = undefined
+  detail = { ...detail, spuName: '新' }
+  await result.refresh()
+  release()
+  await late
+  expect([result.product.value?.spuName, result.isRefreshing.value]).toEqual(['新', false])
+})
+
+test.each([
+  { min: 1, stock: 0, says: ['库存不足起批量'], chooses: false, buys: 0 },
+  { min: 1, stock: 9, says: [], chooses: false, buys: 1 },
+  { min: 5, stock: 9, says: [], chooses: true, buys: 0 },
+])('buying $min at least of $stock', async ({ min, stock, says, chooses, buys }) => {
+  detail = { ...detail, minOrderQty: min, skus: [sku('10', stock)] }
+  const { result } = await open()
+  result.start('buy')
+  await settled()
+  expect([texts, result.isChoosing.value, pathsOf('preview').length]).toEqual([says, chooses, buys])
+  if (chooses) expect(result.quantity.value).toBe(min)
+})
+
+test('a double tap adds once, what can be bought, and the refusal is told', async () => {
+  detail = { ...detail, minOrderQty: 5, minOrderIncr: 2 }
+  const { result } = await open()
+  result.start('cart')
+  expect(result.isChoosing.value).toBe(true)
+  await Promise.all([1, 2].map(() => result.confirm({ skuId: '10', quantity: 6 })))
+  expect(pathsOf('cart/add').map(({ data }) => data)).toEqual([{ skuId: '10', quantity: 7 }])
+  expect([result.isChoosing.value, texts]).toEqual([false, ['已加入购物车']])
+
+  answers['cart/add'] = new Error('库存不足')
+  await result.confirm({ skuId: '10', quantity: 5 })
+  expect([result.isSubmitting.value, texts[1]]).toEqual([false, '库存不足'])
+})
+
+test('a coupon counts as claimed when the server handed out all copies, else the server is asked', async () => {
+  detail = { ...detail, claimableCoupons: [coupon, { id: '' }] }
+  const { result } = await open()
+  await Promise.all([1, 2].map(() => result.claim(coupon)))
+  expect([pathsOf('claim').length, result.claimedIds.has('5'), texts]).toEqual([1, true, ['领取成功']])
+
+  await result.refresh()
+  answers.claim = { couponId: '5', claimedCount: 1 }
+  answers.getDetail = new Error('系统繁忙')
+  await result.claim(coupon)
+  expect([result.coupons.value, texts[1]]).toEqual([[], '数据刷新失败，请稍后重新进入或刷新页面'])
+})
