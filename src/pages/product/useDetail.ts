@@ -4,6 +4,7 @@ import { useFavorite } from '@/hooks/useFavorite'
 import { useSwipeBack } from '@/hooks/useSwipeBack'
 import { onPageHide, onSystemBack, back } from '@/host/pages'
 import { toast } from '@/host/ui'
+import { openCustomerService } from '@/utils/customerService'
 import { HOME_PAGE } from '@/utils/pagePath'
 import { openPage } from '@/utils/router'
 import { switchTabPage } from '@/utils/tabPages'
@@ -59,7 +60,10 @@ export function useDetail() {
     toggleShop: () => favorites.toggleShopFavorite(shopId.value),
 
     openShop: () => openPage('/pages/supplier/home', { id: shopId.value }),
-    contact: () => toast({ title: '客服暂不可用' }),
+    contact: () =>
+      shopId.value
+        ? openCustomerService({ scene: 'merchant-support', shopId: shopId.value, spuId: productId.value })
+        : toast({ title: '客服暂不可用' }),
     openCart: () => switchTabPage('/pages/cart/index'),
   }
 }

@@ -1,8 +1,9 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { productPageSource, trackProductDetailView } from '@/analytics'
 import { getLowestSkuPrice, getSkuId, getSkuPrice, getSkuStock, toProductId } from '@/api/productFields'
 import { fetchProductDetail, type ProductDetail } from '@/api/products'
 import { useFavorite } from '@/hooks/useFavorite'
+import { useOwnPage } from '@/hooks/useOwnPage'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { useUserStore } from '@/stores/user'
@@ -32,7 +33,9 @@ export function useProductDetail() {
     const skus = product.value?.skus
     return skus?.find((sku) => getSkuId(sku) === selectedSkuId.value) ?? skus?.[0]
   })
+  /** A place from the phone's position counts too, but the server knows saved addresses only. */
   const hasAddress = computed(() => [user.currentAddress, user.defaultAddress].some((one) => addressIdOf(one)))
+  const savedAddress = computed(() => pickFirstValidAddress(user.currentAddress, user.defaultAddress))
 
   const requests = newestWins()
 
@@ -40,7 +43,7 @@ export function useProductDetail() {
   async function request(): Promise<ProductDetail | undefined> {
     const isNewest = requests.start()
     const token = favorites.captureFavoriteSyncToken()
-    const addressId = addressIdOf(pickFirstValidAddress(user.currentAddress, user.defaultAddress)) || undefined
+    const addressId = addressIdOf(savedAddress.value) || undefined
     try {
       const answer = await fetchProductDetail(productId.value, addressId, true)
       if (!isNewest()) return undefined
@@ -91,7 +94,7 @@ export function useProductDetail() {
     }
   }
 
-  const lacksAddress = () => user.isLoggedIn && !hasAddress.value
+  const lacksAddress = () => user.isLoggedIn && !savedAddress.value
 
   /** A buyer who has just logged in, or came by a link, has addresses that no page has asked for yet. */
   async function catchUp() {
@@ -106,6 +109,13 @@ export function useProductDetail() {
   })
   onPageShow(() => {
     if (product.value) void catchUp()
+  })
+
+  // the end of a login forgets what was known, also of a visitor who was only asked to log in
+  const ownPage = useOwnPage()
+  const isFavoriteKnown = () => favorites.isProductFavoriteKnown(product.value?.id)
+  watch(isFavoriteKnown, (isKnown) => {
+    if (!isKnown && product.value && ownPage.isInSight()) void refresh()
   })
 
   /** The refresh for the chosen place comes with the return to the page. */
