@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/stores/user'
 import { useDetail } from './useDetail'
 
 const sku = (id: string, stockQty: number) => ({ id, stockQty, retailPrice: 9.9 })
@@ -132,6 +133,25 @@ test('a double tap adds once, what can be bought, and the refusal is told', asyn
   answers['cart/add'] = new Error('库存不足')
   await result.confirm({ skuId: '10', quantity: 5 })
   expect([result.isSubmitting.value, texts[1]]).toEqual([false, '库存不足'])
+})
+
+test("shows the new buyer's cart, whenever the earlier one's arrives", async () => {
+  const cartOf = (lines: number) => ({ groups: [{ items: Array.from({ length: lines }, (_, id) => ({ id })) }] })
+  const { result, emit } = await open()
+  let release = () => {}
+  hold = new Promise<void>((resolve) => (release = resolve))
+  answers.groupList = cartOf(3)
+  emit('show')
+  await settled()
+  hold = undefined
+  answers.groupList = cartOf(2)
+  useUserStore().setSession({ token: 'c.d', expiresAt: null, userInfo: { userId: '8', userType: 1, username: '' } })
+  emit('show')
+  await settled()
+  expect(result.cartCount.value).toBe(2)
+  release()
+  await settled()
+  expect(result.cartCount.value).toBe(2)
 })
 
 test('a coupon counts as claimed when the server handed out all copies, else the server is asked', async () => {

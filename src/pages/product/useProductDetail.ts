@@ -13,8 +13,6 @@ import { openPage } from '@/utils/router'
 import { pickFirstValidAddress } from '@/utils/savedAddress'
 import { refreshShippingAddresses } from '@/utils/shippingAddresses'
 
-const firstInStock = ({ skus }: ProductDetail) => skus.find((sku) => getSkuStock(sku) > 0) ?? skus[0]
-
 /** The product of the page: loaded once, and refreshed quietly whenever the buyer comes back to it. */
 export function useProductDetail() {
   const user = useUserStore()
@@ -48,7 +46,7 @@ export function useProductDetail() {
       const answer = await fetchProductDetail(productId.value, addressId, true)
       if (!isNewest()) return undefined
       if (!toProductId(answer)) throw new Error('商品不存在')
-      if (!product.value) selectedSkuId.value = getSkuId(firstInStock(answer))
+      if (!product.value) selectedSkuId.value = getSkuId(answer.skus?.find((sku) => getSkuStock(sku) > 0))
       product.value = answer
       favorites.syncProductFavoriteStatus(answer.id, answer.isFavorite, token)
       void favorites.fetchShopFavoriteStatus(answer.shopId)
@@ -67,12 +65,11 @@ export function useProductDetail() {
     try {
       const loaded = await request()
       if (!loaded) return
-      const sku = firstInStock(loaded)
       trackProductDetailView({
         product_id: loaded.id,
-        sku_id: getSkuId(sku),
+        sku_id: getSkuId(selectedSku.value),
         category_id: loaded.categoryId,
-        price: getSkuPrice(sku) || getLowestSkuPrice(loaded),
+        price: getSkuPrice(selectedSku.value) || getLowestSkuPrice(loaded),
         page_source: productPageSource(loaded.id),
       })
       if (lacksAddress()) void catchUp()

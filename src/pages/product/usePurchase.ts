@@ -11,6 +11,7 @@ import { toast } from '@/host/ui'
 import { useCartStore } from '@/stores/cart'
 import { cartItemIdOf, cartItemsOf } from '@/stores/cartLines'
 import { useUserStore } from '@/stores/user'
+import { invalidatePageRefresh } from '@/utils/refreshGate'
 import { showError } from '@/utils/showError'
 import { isSameId } from '@/utils/values'
 
@@ -81,9 +82,9 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
     const line = { skuId: getSkuId(sku), quantity: quantity.value }
     try {
       const result = await addToCart(line)
-      cart.setCartOperationResult(result, request)
-      const snapshot = result?.cartSnapshot
-      const added = cartItemsOf(snapshot?.groups ?? []).find(
+      if (!cart.setCartOperationResult(result, request)) void refreshCart()
+      invalidatePageRefresh('/pages/cart/index')
+      const added = cartItemsOf(result?.cartSnapshot?.groups ?? []).find(
         (item) => isSameId(item.skuId, line.skuId) && isSameId(item.spuId, of.id),
       )
       trackCommerceEvent('add_to_cart', {
@@ -93,7 +94,6 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
         quantity: line.quantity,
         price: getSkuPrice(sku),
       })
-      if (!snapshot) void refreshCart()
       toast({ title: '已加入购物车' })
     } catch (failure) {
       showError(failure, '加入购物车失败')

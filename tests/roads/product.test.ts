@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { openRoad } from './road'
+
+it('shows a product with its coupons and description, and brings it to the cart and to the order', async () => {
+  const { page, control, errors, open } = await openRoad({ buyer: 'demo', start: '/pages/login/index' })
+  const ids = (await control('names')) as Record<string, string>
+  const text = (exact: string) => page.getByText(exact, { exact: true })
+
+  await open(`/pages/product/detail?id=${ids['spu.html']}`)
+  const markup = page.locator('.product-description')
+  await markup.getByText('乳香浓郁').waitFor()
+  expect(await markup.locator('script, [onclick], [onerror]').count()).toBe(0)
+
+  await text('领券').tap()
+  await text('领取').first().tap()
+  await text('已领取').waitFor()
+  await page.getByLabel('关闭').tap()
+
+  const badge = page.locator('.badge')
+  const before = Number(await badge.innerText())
+  await text('加入购物车').tap()
+  await text('5kg/箱').last().tap()
+  await text('确认加购').tap()
+  await text('已加入购物车').waitFor()
+  expect(Number(await badge.innerText())).toBe(before + 1)
+
+  await open(`/pages/product/detail?id=${ids['spu.single']}`)
+  await text('立即购买').dblclick()
+  await page.waitForURL(/order\/confirm/)
+  await text('¥21.90').first().waitFor()
+  await page.goBack()
+  await text('立即购买').waitFor()
+  expect(errors).toEqual([])
+})
