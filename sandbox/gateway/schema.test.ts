@@ -33,12 +33,16 @@ function fill(type: protobuf.Type): Record<string, unknown> {
   )
 }
 
-it.each(Object.entries(tables))('client and gateway write and read %s alike', (name, table) => {
-  const type = schema.lookupType(name)
-  const record = fill(type)
-  const bytes = Uint8Array.from(type.encode(type.fromObject(record)).finish())
-  expect(toHex(table.toBytes(record as never))).toBe(toHex(bytes))
-  expect(table.decode(bytes)).toEqual(record)
+it('client and gateway write and read every message alike', () => {
+  for (const [name, table] of Object.entries(tables)) {
+    const type = schema.lookupType(name)
+    const record = fill(type)
+    const bytes = Uint8Array.from(type.encode(type.fromObject(record)).finish())
+    expect.soft(toHex(table.toBytes(record as never)), name).toBe(toHex(bytes))
+    expect.soft(table.decode(bytes), name).toEqual(record)
+    // which fields are zero when they don't arrive, and which have no value
+    expect.soft(table.create(), name).toEqual(type.toObject(type.create(), { defaults: true, longs: String }))
+  }
 })
 
 it('both know the same messages, and which of their fields are maps', () => {

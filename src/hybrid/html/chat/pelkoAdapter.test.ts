@@ -2,16 +2,15 @@ import { expect, it } from 'vitest'
 import { compareMessageIds, compareMessagePositions, compareMessages, isMessageAfter } from './messageOrder'
 import { mapMessage, sdkErrorCode, targetOf, validatePelkoGatewayUrl } from './pelkoAdapter'
 
-it.each([' wss://im.test/im ', 'ws://127.0.0.1:4100/im#'])('takes the gateway address "%s"', (address) => {
-  expect(validatePelkoGatewayUrl(address)).toBe(address.trim())
+it('takes addresses of the gateway, and no others', () => {
+  for (const address of [' wss://im.test/im ', 'ws://127.0.0.1:4100/im#']) {
+    expect(validatePelkoGatewayUrl(address)).toBe(address.trim())
+  }
+  const others = [undefined, '', 'im.test', 'https://im.test', 'ws://', 'ws://a:b@im.test', 'ws://im.test/#part']
+  for (const address of others) {
+    expect.soft(() => validatePelkoGatewayUrl(address), address).toThrow('Pelko 网关地址无效')
+  }
 })
-
-it.each([undefined, '', 'im.test', 'https://im.test', 'ws://', 'ws://a:b@im.test', 'ws://im.test/#part'])(
-  'refuses the gateway address %s',
-  (address) => {
-    expect(() => validatePelkoGatewayUrl(address)).toThrow('Pelko 网关地址无效')
-  },
-)
 
 it('fills what a message lacks', () => {
   const deliveryDate = new Date(5)
@@ -47,13 +46,11 @@ it('orders messages by date, then by id', () => {
   expect(messages.sort(compareMessages).map(({ messageId }) => messageId)).toEqual(['9', '10', '1'])
 })
 
-it.each([
-  ['12', undefined, true],
-  ['12', '12', false],
-  ['12', '9', true],
-  ['local:1', '12', true],
-])('message %s after %s: %s', (a, b, after) => {
-  expect(isMessageAfter(a, b)).toBe(after)
+it('knows whether a message came after another', () => {
+  expect(isMessageAfter('12')).toBe(true)
+  expect(isMessageAfter('12', '12')).toBe(false)
+  expect(isMessageAfter('12', '9')).toBe(true)
+  expect(isMessageAfter('local:1', '12')).toBe(true)
 })
 
 it('sends to the group or to the other user of a conversation', () => {
