@@ -15,7 +15,7 @@ const wanted = process.argv.slice(2)
 const vite = await createServer({
   root: `${root}src`,
   configFile: `${root}vite.config.ts`,
-  server: { middlewareMode: true },
+  server: { middlewareMode: true, ws: false },
   appType: 'custom',
   logLevel: 'error',
 })
