@@ -20,7 +20,7 @@ interface PlacedMessage {
 
 /** Oldest first. */
 export const compareMessages = (a: PlacedMessage, b: PlacedMessage): number =>
-  compareMessagePositions(a.deliveryDate, a.messageId, b.deliveryDate, b.messageId)
+  a.deliveryDate.getTime() - b.deliveryDate.getTime() || compareMessageIds(a.messageId, b.messageId)
 
 export function isMessageAfter(a: string, b?: string | null): boolean {
   if (!b) return true

@@ -76,9 +76,10 @@ describe('connecting', () => {
     const waiting = expect(query(client)).rejects.toMatchObject({ code: 301 })
     await settle()
 
+    const justSent = expect(query(client)).rejects.toMatchObject({ code: 301 })
     const disconnecting = client.driver.disconnect()
     const login = client.userService.login(user)
-    await Promise.all([waiting, disconnecting])
+    await Promise.all([waiting, justSent, disconnecting])
     expect(offline).toHaveBeenCalledOnce()
 
     newest().open()
@@ -121,19 +122,22 @@ describe('requests', () => {
     expect(socket.sent).toEqual([])
   })
 
-  it.each([
-    [{ code: 1099 }, { code: 1099 }],
-    [
-      { code: 1100, reason: 'no' },
-      { code: 1100, reason: 'no', message: expect.stringMatching(/^\d+:1100:no:undefined$/) },
-    ],
-    [{ code: undefined }, { code: 200, reason: 'The code is missing' }],
-  ])('settles by the code of its answer: %o', async (answer, outcome) => {
+  it('settles by the code of its answer', async () => {
     const { client, socket } = await loggedIn()
-    const result = query(client).catch((failure) => failure)
-    await settle()
-    socket.answer(answer)
-    expect(await result).toMatchObject(outcome)
+    const outcomes = [
+      [{ code: 1099 }, { code: 1099 }],
+      [
+        { code: 1100, reason: 'no' },
+        { code: 1100, reason: 'no', message: expect.stringMatching(/^\d+:1100:no:undefined$/) },
+      ],
+      [{ code: undefined }, { code: 200, reason: 'The code is missing' }],
+    ] as const
+    for (const [answer, outcome] of outcomes) {
+      const result = query(client).catch((failure) => failure)
+      await settle()
+      socket.answer(answer)
+      expect(await result).toMatchObject(outcome)
+    }
   })
 
   it('finds answers by their ids, whatever their order', async () => {

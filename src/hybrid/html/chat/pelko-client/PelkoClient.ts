@@ -13,6 +13,7 @@ export interface PelkoClientOptions {
   minRequestInterval?: number
   /** How long the connection may be idle before a heartbeat. */
   heartbeatInterval?: number
+  /** Waits for the storage service, which doesn't exist yet. */
   storageServerUrl?: string
   /** Shares one connection among several pages. */
   useSharedContext?: boolean

@@ -21,7 +21,7 @@ interface Field<Value, Input> {
   /** What a decoded record holds until the field arrives. Without this it doesn't hold the field at all. */
   empty?(): Value
   /** Writes the tag and the value, where the value has to travel. */
-  write(writer: BinaryWriter, value: Input): void
+  write(writer: BinaryWriter, value: NonNullable<Input>): void
   /** Stands in for `write` when the record has no value. */
   writeNothing?(writer: BinaryWriter, name: string): void
   /** The wire types in which the field may arrive. What `read` returns takes the place of the value so far. */
@@ -143,9 +143,7 @@ export function kind<Value, Input>(
   const tag = tagOf(no, type.wireType)
   return {
     no,
-    write(writer, value) {
-      if (value !== undefined) type.write(writer.uint32(tag), value)
-    },
+    write: (writer, value) => type.write(writer.uint32(tag), value),
     wireTypes: [type.wireType],
     read: type.read,
   }
@@ -157,7 +155,7 @@ export function list<Value, Input>(no: number, type: ValueType<Value, Input>): F
   return {
     no,
     empty: () => [],
-    write(writer, values = []) {
+    write(writer, values) {
       for (const value of values) type.write(writer.uint32(tag), value)
     },
     wireTypes: [type.wireType],
@@ -174,7 +172,7 @@ export function packed<Value, Input>(no: number, type: Scalar<Value, Input>): Fi
   return {
     no,
     empty: () => [],
-    write(writer, values = []) {
+    write(writer, values) {
       writer.uint32(tag).fork()
       for (const value of values) type.write(writer, value)
       writer.join()
@@ -207,7 +205,7 @@ export function map(
   return {
     no,
     empty: () => Object.create(null), // the sender chooses the keys, "__proto__" too
-    write(writer, values = {}) {
+    write(writer, values) {
       for (const [key, value] of Object.entries(values)) entry.write(writer.uint32(tag), { key, value })
     },
     wireTypes: [entry.wireType],

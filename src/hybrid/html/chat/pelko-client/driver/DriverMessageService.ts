@@ -51,6 +51,10 @@ export class DriverMessageService extends BaseService {
 
     const requestId = this.drawRequestId()
     await websocket.send(PelkoRequest.toBytes({ ...request, requestId }))
+    if (websocket !== this.stateStore.websocket) {
+      // the connection ended in the meantime, and with it all that waited
+      throw ResponseError.from({ code: ResponseStatusCode.CLIENT_SESSION_HAS_BEEN_CLOSED })
+    }
     this.stateStore.lastRequestDate = time
     return new Promise((resolve, reject) => {
       const cancelTimeout = after(this.requestTimeout, () => {

@@ -125,7 +125,7 @@ export class UserService {
 
   async updateOnlineStatus({ onlineStatus }: { onlineStatus: string | number }): Promise<Response<null>> {
     const userStatus = UserService._parseUserStatus(onlineStatus)
-    if (userStatus === undefined) return ResponseError.notFalsyPromise('onlineStatus')
+    if (userStatus == null) return ResponseError.notFalsyPromise('onlineStatus')
     const answer = await this.client.driver.send({ updateUserOnlineStatusRequest: { userStatus } })
     if (this.isLoggedIn) this.info.onlineStatus = userStatus // the session may have ended meanwhile
     return Response.fromNotification(answer)

@@ -59,17 +59,20 @@ describe('the session', () => {
     })
   })
 
-  it.each([
-    [{ userId: '' }, '"userId" must not be null or an invalid param'],
-    [{ deviceType: 'PHONE' }, 'illegal DeviceType'],
-    [{ deviceType: 6 }, 'illegal DeviceType'],
-    [{ deviceType: -1 }, 'illegal DeviceType'],
-    [{ onlineStatus: 'OFFLINE' }, 'onlineStatus cannot be OFFLINE'],
-    [{ onlineStatus: 1 }, 'onlineStatus cannot be OFFLINE'],
-    [{ onlineStatus: 'HERE' }, '"onlineStatus" must not be null or an invalid param'],
-    [{ location: { latitude: 1 } as never }, '"longitude" must not be null or an invalid param'],
-  ])('is refused for %o', async (options, reason) => {
-    await expect(client.userService.login({ userId: '42', ...options })).rejects.toMatchObject({ code: 103, reason })
+  it('is refused for options that make no sense', async () => {
+    const refusals: [Partial<PelkoLoginOptions>, string][] = [
+      [{ userId: '' }, '"userId" must not be null or an invalid param'],
+      [{ deviceType: 'PHONE' }, 'illegal DeviceType'],
+      [{ deviceType: 6 }, 'illegal DeviceType'],
+      [{ deviceType: -1 }, 'illegal DeviceType'],
+      [{ onlineStatus: 'OFFLINE' }, 'onlineStatus cannot be OFFLINE'],
+      [{ onlineStatus: 1 }, 'onlineStatus cannot be OFFLINE'],
+      [{ onlineStatus: 'HERE' }, '"onlineStatus" must not be null or an invalid param'],
+      [{ location: { latitude: 1 } as never }, '"longitude" must not be null or an invalid param'],
+    ]
+    for (const [options, reason] of refusals) {
+      await expect(client.userService.login({ userId: '42', ...options })).rejects.toMatchObject({ code: 103, reason })
+    }
     expect(socket.sent).toEqual([])
   })
 
@@ -93,6 +96,16 @@ describe('the session', () => {
     await expect(client.messageService.queryMessages()).rejects.toMatchObject({ code: 301 })
     socket.drop()
     expect(offline.mock.calls).toEqual([[{ closeStatus: 600, businessStatus: 1106, reason: '登录已失效' }]])
+    expect(client.userService.isLoggedIn).toBe(false)
+  })
+
+  it('stays over when the answer to a new status comes after its end', async () => {
+    await login()
+    const changing = client.userService.updateOnlineStatus({ onlineStatus: 'BUSY' })
+    await settle()
+    socket.push({ closeStatus: 600 })
+    socket.answer()
+    await changing
     expect(client.userService.isLoggedIn).toBe(false)
   })
 

@@ -5,7 +5,7 @@ export class Listeners<Args extends unknown[] = []> {
   private list: Listener<Args>[] = []
 
   readonly add = (listener: Listener<Args>): void => {
-    this.list.push(listener)
+    this.list = [...this.list, listener] // a call that runs keeps to the list that it began with
   }
 
   readonly remove = (listener: Listener<Args>): void => {
