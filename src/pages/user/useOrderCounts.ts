@@ -3,6 +3,7 @@ import { normalizeOrderStatus } from '@/api/orderStatus'
 import { log } from '@/host/log'
 import { sameBuyer } from '@/utils/lateAnswers'
 import { usePageState } from '@/utils/pageState'
+import { quiet } from '@/utils/request'
 
 /** Orders that wait for somebody; nobody needs the number of the finished ones. */
 const COUNTED = ['PENDING_PAYMENT', 'PENDING_SHIPMENT', 'PENDING_RECEIPT']
@@ -19,7 +20,7 @@ export function useOrderCounts() {
         const tab = tabs.find(({ orderStatus }) => normalizeOrderStatus(orderStatus) === normalizeOrderStatus(status))
         if (!tab) return [status, 0]
         const query = { pageNum: 1, pageSize: 1, count: true, orderStatus: tab.orderStatus }
-        const { total } = await orderApi.getList(query, { needToast: false })
+        const { total } = await orderApi.getList(query, quiet)
         return [status, total ?? 0]
       }
       const counts = Object.fromEntries(await Promise.all(COUNTED.map(count)))
