@@ -1,7 +1,7 @@
 import { families } from '@/config/families'
 import { assetKeyFor } from '@/utils/assets'
 import { resolveCatalogImageUrl, resolveCdnUrl } from '@/utils/cdn'
-import { ensureCdnDomains } from '@/utils/qiniuDomains'
+import { withCdnDomains } from '@/utils/qiniuDomains'
 import type { RegionRecord } from '@/utils/region'
 import { httpClient } from '@/utils/request'
 import { toText, toTrimmedText } from '@/utils/values'
@@ -31,11 +31,12 @@ export function normalizeCategoryNode(node: ServerCategoryNode): CategoryNode {
 }
 
 export async function fetchCategoryTree(): Promise<{ categories: CategoryNode[] }> {
-  await ensureCdnDomains()
-  const answer = await httpClient.get<{ categories?: ServerCategoryNode[] | null }>(
-    `${families.product}/product-categories/tree`,
-    undefined,
-    { needToast: false },
+  const answer = await withCdnDomains(
+    httpClient.get<{ categories?: ServerCategoryNode[] | null }>(
+      `${families.product}/product-categories/tree`,
+      undefined,
+      { needToast: false },
+    ),
   )
   return { ...answer, categories: listOf(answer.categories).map(normalizeCategoryNode) }
 }
@@ -49,7 +50,7 @@ export interface CategoryProductsQuery extends RegionRecord {
 }
 
 /** Products of a category and of all below it. */
-export async function requestCategoryProductsPage(query: CategoryProductsQuery): Promise<CursorPage<ProductSummary>> {
+export function requestCategoryProductsPage(query: CategoryProductsQuery): Promise<CursorPage<ProductSummary>> {
   const members = {
     pageSize: query.pageSize,
     cursor: query.cursor || undefined,
@@ -57,9 +58,9 @@ export async function requestCategoryProductsPage(query: CategoryProductsQuery):
     spuName: query.spuName?.trim() || undefined,
     sort: query.sort || undefined,
   }
-  const body = await productListRequest(members, query)
+  const body = productListRequest(members, query)
   return withProductImages(
-    await httpClient.post(`${families.product}/product-categories/products/page`, body, { needToast: false }),
+    httpClient.post(`${families.product}/product-categories/products/page`, body, { needToast: false }),
   )
 }
 

@@ -67,13 +67,13 @@ export interface CouponProductsQuery extends RegionRecord {
 }
 
 /** The products that the coupon applies to. */
-export async function requestCouponProductsPage(query: CouponProductsQuery): Promise<CursorPage<ProductSummary>> {
+export function requestCouponProductsPage(query: CouponProductsQuery): Promise<CursorPage<ProductSummary>> {
   const members = {
     couponId: query.couponId,
     pageSize: query.pageSize,
     cursor: query.cursor || undefined,
     keyword: query.keyword?.trim() || undefined,
   }
-  const body = await productListRequest(members, query)
-  return withProductImages(await httpClient.post(`${families.product}/coupon-products/page`, body, quiet))
+  const body = productListRequest(members, query)
+  return withProductImages(httpClient.post(`${families.product}/coupon-products/page`, body, quiet))
 }

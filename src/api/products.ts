@@ -1,6 +1,6 @@
 import { families } from '@/config/families'
 import { resolveCatalogImageUrl } from '@/utils/cdn'
-import { ensureCdnDomains } from '@/utils/qiniuDomains'
+import { ensureCdnDomains, withCdnDomains } from '@/utils/qiniuDomains'
 import { toProductLocation, type RegionRecord } from '@/utils/region'
 import { httpClient } from '@/utils/request'
 import type { CouponRecord } from './coupons'
@@ -109,19 +109,18 @@ export function isProductOnSale(status: unknown): boolean {
   return normalizeProductStatus(status) === ON_SALE
 }
 
-/**
- * The body of a product list request ends with the place, when it is known whole. Waits for the CDN host, since the
- * answer's pictures are resolved against it.
- */
-export async function productListRequest<T extends object>(members: T, place: RegionRecord) {
-  await ensureCdnDomains()
-  return { ...members, ...toProductLocation(place) }
-}
-
-export const withProductImages = (page: CursorPage<ServerProduct>): CursorPage<ProductSummary> => ({
-  ...page,
-  list: listOf(page.list).map((product) => resolveProductImages(product)),
+/** The body of a product list request ends with the place, when it is known whole. */
+export const productListRequest = <T extends object>(members: T, place: RegionRecord) => ({
+  ...members,
+  ...toProductLocation(place),
 })
+
+export async function withProductImages(
+  request: Promise<CursorPage<ServerProduct>>,
+): Promise<CursorPage<ProductSummary>> {
+  const page = await withCdnDomains(request)
+  return { ...page, list: listOf(page.list).map((product) => resolveProductImages(product)) }
+}
 
 export async function fetchProductDetail(
   id: string,
@@ -137,11 +136,11 @@ export async function fetchProductDetail(
 }
 
 async function fetchProductList(path: string, members: object, place: RegionRecord): Promise<ProductSummary[]> {
-  const body = await productListRequest(members, place)
-  const products = await httpClient.post<ServerProduct[]>(`${families.product}/products/${path}`, body, {
-    needAuth: false,
-    needToast: false,
-  })
+  const body = productListRequest(members, place)
+  const options = { needAuth: false, needToast: false }
+  const products = await withCdnDomains(
+    httpClient.post<ServerProduct[]>(`${families.product}/products/${path}`, body, options),
+  )
   return listOf(products).map((product) => resolveProductImages(product))
 }
 

@@ -20,7 +20,7 @@ export interface SearchDiscovery {
   hotKeywords: string[]
 }
 
-export async function requestProductSearchPage(query: ProductSearchQuery): Promise<CursorPage<ProductSummary>> {
+export function requestProductSearchPage(query: ProductSearchQuery): Promise<CursorPage<ProductSummary>> {
   const { pageSize, cursor, keyword, categoryId, sort, priceRange, deliveryMethod, promotionType } = query
   const members = {
     pageSize,
@@ -32,8 +32,8 @@ export async function requestProductSearchPage(query: ProductSearchQuery): Promi
     deliveryMethod: deliveryMethod || undefined,
     promotionType: promotionType || undefined,
   }
-  const body = await productListRequest(members, query)
-  return withProductImages(await httpClient.post(`${families.product}/search/page`, body))
+  const body = productListRequest(members, query)
+  return withProductImages(httpClient.post(`${families.product}/search/page`, body))
 }
 
 /** Visitors get the hot keywords only. */

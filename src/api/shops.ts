@@ -1,6 +1,6 @@
 import { families } from '@/config/families'
 import { resolveCatalogImageUrl, resolveCdnUrl } from '@/utils/cdn'
-import { ensureCdnDomains } from '@/utils/qiniuDomains'
+import { ensureCdnDomains, withCdnDomains } from '@/utils/qiniuDomains'
 import type { RegionRecord } from '@/utils/region'
 import { httpClient } from '@/utils/request'
 import { toText } from '@/utils/values'
@@ -50,8 +50,8 @@ export async function requestShopProductsPage(query: ShopProductsQuery): Promise
     keyword: query.keyword?.trim() || undefined,
     sort: query.sort?.trim() || undefined,
   }
-  const body = await productListRequest(members, query)
-  const page = withProductImages(await httpClient.post(`${families.product}/shop-products/page`, body, openToVisitors))
+  const body = productListRequest(members, query)
+  const page = await withProductImages(httpClient.post(`${families.product}/shop-products/page`, body, openToVisitors))
   return { ...page, pageSize: query.pageSize, size: page.list.length }
 }
 
@@ -125,11 +125,13 @@ export async function getShopCategoryProducts(
   query: ShopCategoryProductsQuery,
 ): Promise<CursorPage<ShopCategoryProduct>> {
   const { pageSize, displayCategoryId, cursor } = query
-  const members = await productListRequest({ pageSize, displayCategoryId, cursor: cursor || undefined }, query)
-  const page = await httpClient.get<CursorPage<ServerShopCategoryProduct>>(
-    `${families.product}/shop-categories/products`,
-    members,
-    openToVisitors,
+  const members = productListRequest({ pageSize, displayCategoryId, cursor: cursor || undefined }, query)
+  const page = await withCdnDomains(
+    httpClient.get<CursorPage<ServerShopCategoryProduct>>(
+      `${families.product}/shop-categories/products`,
+      members,
+      openToVisitors,
+    ),
   )
   return { ...page, list: listOf(page.list).map(normalizeShopCategoryProduct) }
 }

@@ -1,8 +1,14 @@
 import type { Component } from 'vue'
 import type { RouteRecord } from '@/host/start'
+import HomePage from '@/pages/home/index.vue'
 import { routeTable } from './routes'
 
-const files = import.meta.glob<Component>(['../pages/**/*.vue', '!../pages/**/components/**'], { import: 'default' })
+const files: Record<string, () => Promise<Component>> = {
+  ...import.meta.glob<Component>(['../pages/**/*.vue', '!../pages/**/components/**', '!../pages/home/index.vue'], {
+    import: 'default',
+  }),
+  '../pages/home/index.vue': async () => HomePage, // every start begins there: one file comes sooner than thirty
+}
 
 /** A page's file is its address. A route whose page is not built yet shows its title and a way back. */
 export const routes: RouteRecord[] = routeTable.map(([path, title, options]) => {

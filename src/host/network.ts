@@ -1,3 +1,4 @@
+import { Capacitor } from '@capacitor/core'
 import { Network } from '@capacitor/network'
 import { seam } from './seam'
 
@@ -6,8 +7,12 @@ export interface NetworkState {
   networkType: string
 }
 
-/** "wifi", "cellular", "unknown" or "none" (offline). What cannot be read counts as connected. */
+/**
+ * "wifi", "cellular", "unknown" or "none" (offline). What cannot be read counts as connected. The first request waits
+ * for this, so a browser answers by itself: the plugin would load a file for it.
+ */
 export const networkType = seam('network.networkType', async (): Promise<{ networkType: string }> => {
+  if (!Capacitor.isNativePlatform()) return { networkType: navigator.onLine ? 'unknown' : 'none' }
   const status = await Network.getStatus().catch(() => undefined)
   return { networkType: status?.connectionType ?? 'unknown' }
 })

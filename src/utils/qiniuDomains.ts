@@ -32,3 +32,9 @@ const learnCdnDomains = oneAtATime(async () => {
 export function ensureCdnDomains(): Promise<void> {
   return isFetched ? Promise.resolve() : learnCdnDomains()
 }
+
+/** Learns the host while the request is under way: only the pictures of its answer need it. */
+export async function withCdnDomains<T>(request: Promise<T>): Promise<T> {
+  const [answer] = await Promise.all([request, ensureCdnDomains()])
+  return answer
+}

@@ -9,8 +9,11 @@ import { getItem, keys, removeItem, setItem } from '@/host/storage'
 /** An id of 19 digits is a JSON number too, but would come back rounded to another id. */
 const isLargeInteger = (text: string) => /^-?\d+$/.test(text) && !Number.isSafeInteger(Number(text))
 
+/** A text that can't be JSON is known by its first letter: a failing parse is slow, and some texts are read often. */
+const mayBeJson = (text: string) => /^\s*["[{\-\dtfn]/.test(text)
+
 function parse(text: string): unknown {
-  if (isLargeInteger(text)) return text
+  if (!mayBeJson(text) || isLargeInteger(text)) return text
   try {
     return JSON.parse(text)
   } catch {

@@ -84,6 +84,8 @@ export function useAppLaunchGate({
     isGateShown,
     isReleased,
     waitForHomeReady: () => homeReady,
+    /** The launch may end on another tab: then this page has nothing to load. */
+    mayLeadAway: () => !launchSplashCompleted && initialTab !== HOME_PAGE,
     initializeAppLaunchSplash,
     handleLaunchImageClick,
   }

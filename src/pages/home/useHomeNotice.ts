@@ -5,7 +5,8 @@ import { toTrimmedText } from '@/utils/values'
 
 /** A line of the platform above the offers. Closed, it stays away as long as the page lives. */
 export function useHomeNotice() {
-  const noticeText = ref('')
+  /** undefined until the first answer */
+  const noticeText = ref<string>()
   const isNoticeClosed = ref(false)
   const answers = newestWins()
 

@@ -29,24 +29,31 @@ export function useHomePage({ refreshBanners }: { refreshBanners: () => Promise<
   const isDataReady = ref(false)
   const isShowing = () => isPageVisible.value
 
-  const { isReleased, waitForHomeReady, initializeAppLaunchSplash, ...launch } = useAppLaunchGate({
+  const { isReleased, waitForHomeReady, mayLeadAway, initializeAppLaunchSplash, ...launch } = useAppLaunchGate({
     isPageVisible: isShowing,
     onRelease: () => void showHomeSplashWhenReady(),
   })
   const homeSplash = useSplashScreen(SPLASH_POSITION_HOME)
   const { refreshNotice, ...notice } = useHomeNotice()
   const { categories, loadCategories } = useCategoryTree()
+  const areCategoriesAwaited = ref(true)
   const address = useHomeAddress({ onChange: () => void recommend.recommendRefresh() })
   const recommend = useHomeRecommend(address)
   const videos = useRecommendVideo({ isPageVisible: isShowing })
   const { shouldRefreshPage, markPageRefreshed } = createPageRefreshGate(HOME_PAGE, HOME_REFRESH_INTERVAL)
 
+  /**
+   * The products come first: neither a splash over the page nor a phone that looks for its position holds them up. A
+   * place that is found then changes what is shown.
+   */
   const loadHomeData = oneAtATime(async () => {
-    const isTreeLoaded = loadCategories()
+    const products = mayLeadAway() ? undefined : recommend.recommendRefresh()
+    const isTreeLoaded = loadCategories().finally(() => (areCategoriesAwaited.value = false))
     await waitForHomeReady()
     await address.initCurrentAddressFromLocation()
-    await recommend.recommendRefresh()
-    if ((await isTreeLoaded) && !recommend.recommendError.value) markPageRefreshed()
+    await products
+    if (!recommend.recommendInitialized.value) await recommend.recommendRefresh()
+    if ((await isTreeLoaded) && !recommend.recommendFeed.value?.error) markPageRefreshed()
     void markHomeDataReady()
   })
 
@@ -75,13 +82,15 @@ export function useHomePage({ refreshBanners }: { refreshBanners: () => Promise<
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(HOME_PAGE)
   const swipeBack = useSwipeBack({ onBack: () => void (showBack.value && handleTabBarBack()) })
 
+  const isLoaded = () => categories.value.length > 0 && recommend.recommendInitialized.value
+  if (!isLoaded()) void loadHomeData() // before the parts of the page send their requests
+
   onPageShow(() => {
     isPageVisible.value = true
     void refreshNotice()
     consumeTabBarEntry()
     void initializeAppLaunchSplash()
-    const isLoaded = categories.value.length > 0 && recommend.recommendInitialized.value
-    void (!isLoaded || shouldRefreshPage() ? loadHomeData() : markHomeDataReady())
+    void (!isLoaded() || shouldRefreshPage() ? loadHomeData() : markHomeDataReady())
     void videos.measureVideoCards()
   })
 
@@ -117,7 +126,7 @@ export function useHomePage({ refreshBanners }: { refreshBanners: () => Promise<
   onPageEnd(() => void loadMore())
 
   async function loadMore(): Promise<void> {
-    for (const { page } of recommend.recommendFeed.value.pages) {
+    for (const { page } of recommend.recommendFeed.value?.pages ?? []) {
       const [left, right] = await measureAll(`.recommend-page-${page}`)
       recommend.updateRecommendPageHeight(page, [left?.height ?? 0, right?.height ?? 0])
     }
@@ -131,7 +140,10 @@ export function useHomePage({ refreshBanners }: { refreshBanners: () => Promise<
     if (gaps.some(({ top, bottom }) => bottom >= 0 && top <= windowHeight)) recommend.clearRecommendTopPlaceholder()
   }
 
-  watch(recommend.recommendList, () => void videos.measureVideoCards())
+  watch(
+    () => recommend.recommendFeed.value?.pages,
+    () => void videos.measureVideoCards(),
+  )
 
   function openProduct(product: ProductSummary): void {
     const id = toProductId(product)
@@ -145,6 +157,7 @@ export function useHomePage({ refreshBanners }: { refreshBanners: () => Promise<
     handleSplashImageClick,
     ...notice,
     categories,
+    areCategoriesAwaited,
     ...address,
     ...recommend,
     ...videos,

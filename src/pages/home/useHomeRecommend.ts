@@ -1,4 +1,4 @@
-import { computed, ref, type Ref } from 'vue'
+import { computed, type Ref } from 'vue'
 import { fetchRecommendedProducts } from '@/api/products'
 import { requestProductSearchPage } from '@/api/search'
 import { log } from '@/host/log'
@@ -16,16 +16,15 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pro
   /** the one used last comes first */
   const feeds = usePageState<RecommendFeed[]>(HOME_RECOMMEND_STATE_KEY, [])
   const key = computed(() => locationKey(productLocation.value))
-  const shown = computed(() => feeds.value.find((feed) => feed.locationKey === key.value))
-  const feed = computed(() => shown.value ?? createFeed(key.value))
+  const feedHere = computed(() => feeds.value.find((feed) => feed.locationKey === key.value))
+
+  /** Until the products for a new place are there, those for the last one stay on the screen. */
+  const recommendFeed = computed(() => feedHere.value ?? feeds.value[0])
 
   const refreshes = newestWins()
-  const isRefreshing = ref(false)
 
-  /** Loads anew. What is on the screen stays until the new products are there. */
   async function recommendRefresh(): Promise<void> {
     const isCurrent = refreshes.start()
-    isRefreshing.value = true
     const place = productLocation.value
     const fresh = createFeed(key.value)
     const [fixed, page] = await Promise.allSettled([
@@ -33,8 +32,6 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pro
       requestProductSearchPage({ pageSize: PAGE_SIZE, ...place }),
     ])
     if (!isCurrent()) return
-    if (key.value !== fresh.locationKey) return recommendRefresh() // the buyer is elsewhere by now
-    isRefreshing.value = false
 
     if (fixed.status === 'fulfilled') setFixedProducts(fresh, fixed.value)
     else log('error', '[useHomeRecommend] 获取固定推荐商品失败:', fixed.reason)
@@ -48,8 +45,8 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pro
   }
 
   async function recommendLoadMore(): Promise<void> {
-    const target = shown.value
-    if (!target || target.loading || !target.hasMore || isRefreshing.value) return
+    const target = feedHere.value
+    if (!target || target.loading || !target.hasMore) return
     target.loading = true
     target.error = undefined
     try {
@@ -68,21 +65,18 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pro
   }
 
   return {
-    recommendFeed: feed,
-    recommendList: computed(() => [...feed.value.fixedItems, ...feed.value.pages.flatMap(({ items }) => items)]),
-    recommendLoading: computed(() => feed.value.loading || isRefreshing.value),
-    recommendError: computed(() => feed.value.error),
+    recommendFeed,
     /** a load for this place has finished, well or not */
-    recommendInitialized: computed(() => shown.value !== undefined),
+    recommendInitialized: computed(() => feedHere.value !== undefined),
     recommendRefresh,
     recommendLoadMore,
     /** Measured while the page still stands, for the day it is dropped. */
     updateRecommendPageHeight(page: number, heights: ColumnHeights): void {
-      const found = feed.value.pages.find((one) => one.page === page)
+      const found = feedHere.value?.pages.find((one) => one.page === page)
       if (found) found.heights = heights
     },
     clearRecommendTopPlaceholder(): void {
-      feed.value.topPlaceholderHeights = [0, 0]
+      if (feedHere.value) feedHere.value.topPlaceholderHeights = [0, 0]
     },
     clearRecommendState: (): void => resetPageState(HOME_RECOMMEND_STATE_KEY),
   }
