@@ -3,7 +3,7 @@ import { assetKeyFor } from '@/utils/assets'
 import { resolveCatalogImageUrl, resolveCdnUrl } from '@/utils/cdn'
 import { withCdnDomains } from '@/utils/qiniuDomains'
 import type { RegionRecord } from '@/utils/region'
-import { httpClient } from '@/utils/request'
+import { httpClient, quiet } from '@/utils/request'
 import { toText, toTrimmedText } from '@/utils/values'
 import { listOf, type CursorPage } from './paging'
 import { productListRequest, withProductImages, type ProductSummary } from './products'
@@ -35,7 +35,7 @@ export async function fetchCategoryTree(): Promise<{ categories: CategoryNode[] 
     httpClient.get<{ categories?: ServerCategoryNode[] | null }>(
       `${families.product}/product-categories/tree`,
       undefined,
-      { needToast: false },
+      quiet,
     ),
   )
   return { ...answer, categories: listOf(answer.categories).map(normalizeCategoryNode) }
@@ -59,9 +59,7 @@ export function requestCategoryProductsPage(query: CategoryProductsQuery): Promi
     sort: query.sort || undefined,
   }
   const body = productListRequest(members, query)
-  return withProductImages(
-    httpClient.post(`${families.product}/product-categories/products/page`, body, { needToast: false }),
-  )
+  return withProductImages(httpClient.post(`${families.product}/product-categories/products/page`, body, quiet))
 }
 
 /** The tree without this node and all below it. Whatever lies elsewhere stays the very same node. */

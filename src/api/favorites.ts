@@ -1,6 +1,6 @@
 import { families } from '@/config/families'
 import { resolveCdnUrl } from '@/utils/cdn'
-import { ensureCdnDomains } from '@/utils/qiniuDomains'
+import { withCdnDomains } from '@/utils/qiniuDomains'
 import { httpClient, quiet } from '@/utils/request'
 import { listOf, toPageResult, type PageQuery, type PageResult, type ServerPage } from './paging'
 import { normalizeProductStatus } from './products'
@@ -55,17 +55,16 @@ export function toFavoriteProduct(row: FavoriteProductRow): FavoriteProduct {
 export async function fetchFavoriteProductPage(
   query: PageQuery & { spuName?: string },
 ): Promise<PageResult<FavoriteProduct>> {
-  await ensureCdnDomains()
   const path = `${families.favorites}/products/page`
-  const page = await httpClient.get<ServerPage<FavoriteProductRow> | null>(path, query, quiet)
+  const page = await withCdnDomains(httpClient.get<ServerPage<FavoriteProductRow> | null>(path, query, quiet))
   return toPageResult(page, query, listOf(page?.list).map(toFavoriteProduct))
 }
 
 export async function fetchFavoriteShopPage(
   query: PageQuery & { shopName?: string },
 ): Promise<PageResult<FavoriteShop>> {
-  await ensureCdnDomains()
-  const page = await httpClient.get<ServerPage<FavoriteShop> | null>(`${families.favorites}/shops/page`, query, quiet)
+  const path = `${families.favorites}/shops/page`
+  const page = await withCdnDomains(httpClient.get<ServerPage<FavoriteShop> | null>(path, query, quiet))
   const shops = listOf(page?.list).map((shop) => ({ ...shop, shopLogo: resolveCdnUrl(shop.shopLogo) }))
   return toPageResult(page, query, shops)
 }

@@ -1,8 +1,8 @@
 import { families } from '@/config/families'
 import { resolveCatalogImageUrl } from '@/utils/cdn'
-import { ensureCdnDomains, withCdnDomains } from '@/utils/qiniuDomains'
+import { withCdnDomains } from '@/utils/qiniuDomains'
 import { toProductLocation, type RegionRecord } from '@/utils/region'
-import { httpClient } from '@/utils/request'
+import { anonymous, httpClient, optionalLogin } from '@/utils/request'
 import type { CouponRecord } from './coupons'
 import { listOf, type CursorPage } from './paging'
 import type { ReviewSummary } from './reviews'
@@ -122,24 +122,16 @@ export async function withProductImages(
   return { ...page, list: listOf(page.list).map((product) => resolveProductImages(product)) }
 }
 
-export async function fetchProductDetail(
-  id: string,
-  addressId?: string | null,
-  isQuiet = false,
-): Promise<ProductDetail> {
-  await ensureCdnDomains()
+export function fetchProductDetail(id: string, addressId?: string | null, isQuiet = false): Promise<ProductDetail> {
   const query = addressId === null || addressId === undefined ? { id } : { id, addressId }
-  return httpClient.get<ProductDetail>(`${families.product}/products/getDetail`, query, {
-    optionalAuth: true,
-    needToast: !isQuiet,
-  })
+  const options = { ...optionalLogin, needToast: !isQuiet }
+  return withCdnDomains(httpClient.get<ProductDetail>(`${families.product}/products/getDetail`, query, options))
 }
 
 async function fetchProductList(path: string, members: object, place: RegionRecord): Promise<ProductSummary[]> {
   const body = productListRequest(members, place)
-  const options = { needAuth: false, needToast: false }
   const products = await withCdnDomains(
-    httpClient.post<ServerProduct[]>(`${families.product}/products/${path}`, body, options),
+    httpClient.post<ServerProduct[]>(`${families.product}/products/${path}`, body, anonymous),
   )
   return listOf(products).map((product) => resolveProductImages(product))
 }

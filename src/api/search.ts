@@ -1,6 +1,6 @@
 import { families } from '@/config/families'
 import type { RegionRecord } from '@/utils/region'
-import { httpClient } from '@/utils/request'
+import { httpClient, optionalLogin } from '@/utils/request'
 import type { CursorPage } from './paging'
 import { productListRequest, withProductImages, type ProductSummary } from './products'
 
@@ -38,7 +38,7 @@ export function requestProductSearchPage(query: ProductSearchQuery): Promise<Cur
 
 /** Visitors get the hot keywords only. */
 export function fetchSearchDiscovery(): Promise<SearchDiscovery> {
-  return httpClient.get(`${families.product}/search/history`, undefined, { optionalAuth: true, needToast: false })
+  return httpClient.get(`${families.product}/search/history`, undefined, optionalLogin)
 }
 
 export function deleteSearchHistory(keywords: string[]): Promise<unknown> {

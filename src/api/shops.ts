@@ -1,13 +1,11 @@
 import { families } from '@/config/families'
 import { resolveCatalogImageUrl, resolveCdnUrl } from '@/utils/cdn'
-import { ensureCdnDomains, withCdnDomains } from '@/utils/qiniuDomains'
+import { withCdnDomains } from '@/utils/qiniuDomains'
 import type { RegionRecord } from '@/utils/region'
-import { httpClient } from '@/utils/request'
+import { anonymous, httpClient } from '@/utils/request'
 import { toText } from '@/utils/values'
 import { listOf, type CursorPage } from './paging'
 import { productListRequest, withProductImages, type ProductSummary } from './products'
-
-const openToVisitors = { needAuth: false, needToast: false }
 
 export interface ShopDetail {
   id: string
@@ -21,7 +19,7 @@ export interface ShopDetail {
 }
 
 export function getShopDetail(shopId: string): Promise<ShopDetail> {
-  return httpClient.get(`${families.shop}/getById`, { shopId }, openToVisitors)
+  return httpClient.get(`${families.shop}/getById`, { shopId }, anonymous)
 }
 
 /** The shop home page. */
@@ -29,7 +27,7 @@ export const DECORATION_PAGE_TYPE = 1
 
 /** The shop's decoration as JSON text; "" when it has published none. */
 export function getDecorationContent(query: { shopId: string; pageType: number }): Promise<string> {
-  return httpClient.get(`${families.cms}/buyer/anon/shop/decoration/getContentByPageType`, query, openToVisitors)
+  return httpClient.get(`${families.cms}/buyer/anon/shop/decoration/getContentByPageType`, query, anonymous)
 }
 
 export interface ShopProductsQuery extends RegionRecord {
@@ -51,7 +49,7 @@ export async function requestShopProductsPage(query: ShopProductsQuery): Promise
     sort: query.sort?.trim() || undefined,
   }
   const body = productListRequest(members, query)
-  const page = await withProductImages(httpClient.post(`${families.product}/shop-products/page`, body, openToVisitors))
+  const page = await withProductImages(httpClient.post(`${families.product}/shop-products/page`, body, anonymous))
   return { ...page, pageSize: query.pageSize, size: page.list.length }
 }
 
@@ -76,11 +74,8 @@ export function normalizeShopCategory(category: ServerShopCategory): ShopDisplay
 }
 
 export async function getShopDisplayCategories(shopId: string): Promise<ShopDisplayCategory[]> {
-  await ensureCdnDomains()
-  const categories = await httpClient.get<ServerShopCategory[]>(
-    `${families.product}/shop-categories/list`,
-    { shopId },
-    openToVisitors,
+  const categories = await withCdnDomains(
+    httpClient.get<ServerShopCategory[]>(`${families.product}/shop-categories/list`, { shopId }, anonymous),
   )
   return listOf(categories).map(normalizeShopCategory)
 }
@@ -130,7 +125,7 @@ export async function getShopCategoryProducts(
     httpClient.get<CursorPage<ServerShopCategoryProduct>>(
       `${families.product}/shop-categories/products`,
       members,
-      openToVisitors,
+      anonymous,
     ),
   )
   return { ...page, list: listOf(page.list).map(normalizeShopCategoryProduct) }
