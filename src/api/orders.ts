@@ -121,10 +121,8 @@ export const orderApi = {
     httpClient.get(`${families.order}/getOrderSaga`, query, quiet),
   getBuyerOrderDetail: ({ orderId, subOrderId = '' }: OrderIds): Promise<BuyerOrder> =>
     httpClient.get(`${families.order}/orderDetail`, { orderId, subOrderId }),
-  getList: (
-    query: PageQuery & { orderStatus?: number | string },
-    options?: RequestOptions,
-  ): Promise<ServerPage<BuyerOrder>> => httpClient.post(`${families.order}/pageOrders`, query, options),
+  getList: (query: PageQuery & { orderStatus?: number | string }): Promise<ServerPage<BuyerOrder>> =>
+    httpClient.post(`${families.order}/pageOrders`, query),
   getStatusList: (): Promise<OrderStatusTab[]> => httpClient.get(`${families.order}/orderStatusList`, undefined, quiet),
   cancelOrder: (body: OrderIds & { buyerId?: string; reason: string }): Promise<unknown> =>
     httpClient.post(`${families.order}/cancelOrder`, body),

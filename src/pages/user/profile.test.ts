@@ -127,25 +127,24 @@ test.each([
 test('the user centre asks again only when it was not answered, or after five minutes', async () => {
   const { ask, give } = held()
   answers.home = ask
-  const loads = () => sent.filter((name) => name === 'home').length
   const { emit, result } = inPage(useUserPage)
   emit('show') // back on the page while its first load runs
   await settle()
   give(new Error('系统繁忙'))
   await settle()
-  expect([loads(), result.name.value]).toEqual([1, '微信用户'])
+  expect([sent.length, result.name.value]).toEqual([2, '微信用户'])
 
   answers.home = () => ({ nickname: '张小禾', certStatus: 1, couponCount: 120, isPromoter: 1 })
   emit('show')
   await settle()
   emit('show')
   await settle()
-  expect([loads(), result.name.value, result.certification.value?.label]).toEqual([2, '张小禾', '审核中'])
+  expect([sent.length, result.name.value, result.certification.value?.label]).toEqual([4, '张小禾', '审核中'])
   expect([result.couponCount.value, result.services.value.slice(-1)[0]?.label]).toEqual([120, '我的邀请'])
   await vi.advanceTimersByTimeAsync(300_000)
   emit('show')
   await settle()
-  expect(loads()).toBe(3)
+  expect(sent.length).toBe(6)
 })
 
 test('a profile that answers an earlier login is shown to nobody else', async () => {
@@ -164,13 +163,4 @@ test('a profile that answers an earlier login is shown to nobody else', async ()
   emit('show')
   await settle()
   expect(result.name.value).toBe('李麦')
-})
-
-test('the order shortcuts count what the order list shows under its own tabs', async () => {
-  answers.orderStatusList = () => [{ orderStatus: '' }, { orderStatus: 0 }, { orderStatus: 'SHIPPED' }]
-  answers.pageOrders = () => ({ list: [], total: saved.length })
-  const { result } = inPage(useUserPage)
-  await settle()
-  expect(saved.map((query) => (query as { orderStatus: unknown }).orderStatus)).toEqual([0, 'SHIPPED'])
-  expect(result.orderCounts.value).toMatchObject({ PENDING_PAYMENT: 1, PENDING_SHIPMENT: 0, PENDING_RECEIPT: 2 })
 })

@@ -13,7 +13,6 @@ import { createPageRefreshGate, USER_REFRESH_INTERVAL } from '@/utils/refreshGat
 import { openPage } from '@/utils/router'
 import { writeStorage } from '@/utils/storage'
 import { ORDER_LIST_STATUS_KEY } from '@/utils/storageKeys'
-import { useOrderCounts } from './useOrderCounts'
 import { useUserCenter } from './useUserCenter'
 
 const icons = '/static/pages/user'
@@ -61,16 +60,13 @@ const invitation = page('我的邀请', ASSET_GROUPS.user.invitationEntry, '/pag
 export function useUserPage() {
   const { authUser, isLoggedIn, profileHome, profileContext, couponCount, fetchProfile } = useUserCenter()
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(USER_PAGE)
-  const { orderCounts, fetchOrderCounts } = useOrderCounts()
   const gate = createPageRefreshGate(USER_PAGE, USER_REFRESH_INTERVAL)
 
   onPageShow(async () => {
     consumeTabBarEntry()
     if (!gate.shouldRefreshPage()) return
     const isFresh = await fetchProfile().catch(() => false) // the next show tries again
-    if (!isFresh) return
-    gate.markPageRefreshed()
-    void fetchOrderCounts()
+    if (isFresh) gate.markPageRefreshed()
   })
 
   const avatarLoadFailed = ref(false)
@@ -79,7 +75,6 @@ export function useUserPage() {
   return {
     isLoggedIn,
     couponCount,
-    orderCounts,
     name: computed(() => {
       if (!isLoggedIn.value) return '点击登录'
       const { nickname, displayName } = authUser.value ?? {}
