@@ -37,18 +37,18 @@ export function getShippingAddress(addressId: string): Promise<Address | null> {
   return httpClient.get(`${families.address}/getDetail`, { addressId })
 }
 
-export function createShippingAddress(body: AddressSaveRequest, options?: RequestOptions): Promise<Address> {
-  return httpClient.post(`${families.address}/add`, body, options)
+export function createShippingAddress(body: AddressSaveRequest): Promise<Address> {
+  return httpClient.post(`${families.address}/add`, body)
 }
 
-export function updateShippingAddress(body: AddressSaveRequest, options?: RequestOptions): Promise<Address> {
-  return httpClient.post(`${families.address}/update`, body, options)
+export function updateShippingAddress(body: AddressSaveRequest): Promise<Address> {
+  return httpClient.post(`${families.address}/update`, body)
 }
 
 export function deleteShippingAddress(addressId: string): Promise<unknown> {
   return httpClient.post(`${families.address}/delete`, { addressId })
 }
 
-export function setDefaultShippingAddress(addressId: string, options?: RequestOptions): Promise<unknown> {
-  return httpClient.post(`${families.address}/setDefault`, { addressId }, options)
+export function setDefaultShippingAddress(addressId: string): Promise<unknown> {
+  return httpClient.post(`${families.address}/setDefault`, { addressId })
 }

@@ -97,7 +97,7 @@ export function getBuyerProfileContext(): Promise<BuyerProfileContext> {
 }
 
 export function updateBuyerProfile(body: ProfileUpdateRequest): Promise<unknown> {
-  return httpClient.post(`${families.profile}/update`, body, quiet)
+  return httpClient.post(`${families.profile}/update`, body)
 }
 
 export function switchBuyerType(targetUserType: 1 | 2): Promise<unknown> {

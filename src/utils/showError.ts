@@ -16,6 +16,11 @@ export function showNotice(title: string, content: string): void {
   modal({ title, content, showCancel: false, confirmText: '知道了' }).catch(() => toast({ title: content }))
 }
 
+/** A text that stands, whatever the reason is. After an ended login the login prompt speaks alone. */
+export function showFailure(failure: unknown, title: string): void {
+  if (!isHandledAuthError(failure)) toast({ title })
+}
+
 /** Tells the buyer what failed, in the server's words where there are any. */
 export function showError(error: unknown, fallback: string, title = fallback): void {
   if (isHandledAuthError(error)) return

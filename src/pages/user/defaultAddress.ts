@@ -1,6 +1,7 @@
 import { getDefaultShippingAddress, type Address } from '@/api/address'
 import { log } from '@/host/log'
 import { useUserStore } from '@/stores/user'
+import { quiet } from '@/utils/request'
 import { isSameId, sleep } from '@/utils/values'
 
 /**
@@ -28,7 +29,7 @@ export async function confirmDefaultAddress(chosen: Address, page: string): Prom
   try {
     for (let read = 1; read <= READS; read++) {
       if (read > 1) await sleep(PAUSE * (read - 1))
-      const named = await getDefaultShippingAddress({ needToast: false })
+      const named = await getDefaultShippingAddress(quiet)
       if (named && isSameId(named.addressId, chosen.addressId)) return named
     }
   } catch (failure) {

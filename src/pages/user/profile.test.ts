@@ -74,7 +74,7 @@ async function rename({ handleNicknameClick }: ReturnType<typeof useUserProfileE
   await handleNicknameClick()
 }
 
-test('nothing is saved before the profile is known, and what was typed meanwhile stays', async () => {
+test('until the profile is known a save only loads it, and what was typed meanwhile stays', async () => {
   answers.context = () => new Error('系统繁忙')
   const { result } = inPage(useUserProfileEdit)
   await settle()
@@ -83,6 +83,8 @@ test('nothing is saved before the profile is known, and what was typed meanwhile
   expect([saved, texts.slice(-1)]).toEqual([[], ['个人资料加载失败']])
 
   answers.context = () => profile
+  await result.handleSave()
+  expect([saved, result.form.value.gender]).toEqual([[], 2])
   await result.handleSave()
   expect(saved).toEqual([{ nickname: '小禾', avatar: 'a.png', gender: 2, birthday: '1990-02-30' }])
 })
@@ -106,7 +108,7 @@ test('a refused profile can be mended and saved again', async () => {
   await result.handleSave()
   await rename(result, '小禾')
   await result.handleSave()
-  expect([texts, result.form.value.nickname]).toEqual([['请输入昵称', '昵称含有敏感词'], '小禾'])
+  expect([texts, result.form.value.nickname]).toEqual([['请输入昵称', '昵称含有敏感词', '保存失败'], '小禾'])
 
   answers.update = () => null
   await result.handleSave()

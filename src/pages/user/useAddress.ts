@@ -12,12 +12,12 @@ import { log } from '@/host/log'
 import { onPageLoad, onPageShow, onPageUnload, openerChannel } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
 import { useUserStore } from '@/stores/user'
-import { isHandledAuthError } from '@/utils/authError'
 import { formatFullAddress } from '@/utils/format'
 import { newestWins, sameBuyer } from '@/utils/lateAnswers'
-import type { RequestOptions } from '@/utils/request'
+import { quiet, type RequestOptions } from '@/utils/request'
 import { goBack, openPage } from '@/utils/router'
 import { hasValidAddressId } from '@/utils/savedAddress'
+import { showFailure } from '@/utils/showError'
 import { readStorage, removeStorage, writeStorage } from '@/utils/storage'
 import { HOME_ADDRESS_FOR_SELECT_KEY, ORDER_CONFIRM_ADDRESS_KEY } from '@/utils/storageKeys'
 import { isSameId, toText } from '@/utils/values'
@@ -114,7 +114,7 @@ export function useAddress() {
 
   function fail(title: string, logText: string, failure: unknown) {
     log('error', `[Address] ${logText}失败:`, failure)
-    if (!isHandledAuthError(failure)) toast({ title })
+    showFailure(failure, title)
   }
 
   let leaving = false
@@ -169,7 +169,7 @@ export function useAddress() {
       const defaultOne = defaultAddress.value
       showAddresses(addressList.value.filter(isOther), defaultOne && isOther(defaultOne) ? defaultOne : null)
       toast({ title: '已删除', icon: 'success' })
-      void loadAddressBook({ needToast: false })
+      void loadAddressBook(quiet)
     } catch (failure) {
       fail('删除失败', '删除地址', failure)
     } finally {

@@ -21,6 +21,8 @@ let sent: unknown[]
 let texts: string[]
 let backs: number
 let pick: { name: string; longitude: number; latitude: number }
+let devicePosition: () => Promise<{ longitude: number; latitude: number; accuracy: number }>
+let mapStart: object
 let undo = () => {}
 
 beforeEach(() => {
@@ -37,6 +39,8 @@ beforeEach(() => {
   texts = []
   backs = 0
   pick = { name: '', longitude: 121.45, latitude: 31.2 }
+  devicePosition = async () => ({ longitude: 120.16, latitude: 30.26, accuracy: 9 })
+  mapStart = {}
   undo = replaceHost({
     storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 2 } }),
     network: { networkType: async () => ({ networkType: 'wifi' }) },
@@ -50,15 +54,15 @@ beforeEach(() => {
         return { statusCode: 200, data: call === 'regeo' ? answer : body, header: {} }
       },
     },
-    location: { chooseLocation: async () => ({ address: '', ...pick }) },
-    pages: { back: async () => void backs++ },
-    ui: {
-      toast: ({ title }) => void texts.push(title),
-      modal: async ({ title, content }) => {
-        texts.push(`${title}: ${content}`)
-        return { confirm: true, cancel: false }
+    location: {
+      devicePosition: () => devicePosition(),
+      async chooseLocation({ longitude, latitude }) {
+        mapStart = { longitude, latitude }
+        return { address: '', ...pick }
       },
     },
+    pages: { back: async () => void backs++ },
+    ui: { toast: ({ title }) => void texts.push(title) },
   })
   setActivePinia(createPinia())
 })
@@ -112,7 +116,7 @@ test('a new address whose default fails to be set is not created a second time',
   handleDefaultChange(true)
   answers.setDefault = () => new Error('系统繁忙')
   await handleSave()
-  expect([texts, backs]).toEqual([['系统繁忙'], 0])
+  expect([texts, backs]).toEqual([['系统繁忙', '保存失败'], 0])
 
   answers.setDefault = () => null
   void handleSave()
@@ -172,6 +176,20 @@ test.each([
   void handleChooseLocation()
   await vi.runAllTimersAsync()
   expect(form.value).toMatchObject({ district: '徐汇区', detailAddress, lng: 121.45, lat: 31.2 })
+})
+
+test('the map opens where the address is, else where the phone is, and without either before the buyer gives up', async () => {
+  const { form, handleChooseLocation } = inPage(useAddressEdit).result
+  await handleChooseLocation()
+  expect(mapStart).toEqual({ longitude: 120.16, latitude: 30.26 })
+  await handleChooseLocation()
+  expect(mapStart).toEqual({ longitude: 121.45, latitude: 31.2 })
+
+  form.value = { ...emptyAddress }
+  devicePosition = () => new Promise(() => {})
+  void handleChooseLocation()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(mapStart).toEqual({})
 })
 
 test.each([

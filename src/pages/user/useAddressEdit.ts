@@ -7,13 +7,12 @@ import {
   type Address,
 } from '@/api/address'
 import { useDraft } from '@/hooks/useDraft'
+import { useOwnPage } from '@/hooks/useOwnPage'
 import { useReverseGeocode } from '@/hooks/useReverseGeocode'
-import { after } from '@/host/clock'
 import type { Position } from '@/host/location'
 import { log } from '@/host/log'
-import { onPageLoad, onPageUnload, openerChannel } from '@/host/pages'
+import { onPageLoad, openerChannel } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { useAppStore } from '@/stores/app'
 import { useUserStore } from '@/stores/user'
 import { isHandledAuthError } from '@/utils/authError'
 import { isValidCoordinate } from '@/utils/coordinates'
@@ -22,7 +21,7 @@ import { oneAtATime, sameBuyer } from '@/utils/lateAnswers'
 import { chooseLocation, getCurrentPosition, type LocationPick } from '@/utils/location'
 import { isCancelledOrGuarded, isPermissionError } from '@/utils/permission'
 import { goBack } from '@/utils/router'
-import { errorMessageOf, showError } from '@/utils/showError'
+import { errorMessageOf, showFailure } from '@/utils/showError'
 import { isSameId, sleep, toNumberOrNull } from '@/utils/values'
 import {
   ADDRESS_LABELS,
@@ -38,9 +37,6 @@ const LEAVE_AFTER = 1500
 /** ms that the map waits for the phone's position before it opens without */
 const POSITION_PATIENCE = 3000
 
-/** A refusal is shown once, with what there is to mend. */
-const quietly = { needToast: false }
-
 function positionOf({ lng, lat }: Address): Position | undefined {
   const [longitude, latitude] = [toNumberOrNull(lng) ?? 0, toNumberOrNull(lat) ?? 0]
   return isValidCoordinate(longitude, latitude) ? { longitude, latitude } : undefined
@@ -50,6 +46,7 @@ function positionOf({ lng, lat }: Address): Position | undefined {
 export function useAddressEdit() {
   const user = useUserStore()
   const opener = openerChannel()
+  const { isOnTop, later } = useOwnPage()
   const { isReverseGeocoding, reverseGeocodeError, reverseGeocode } = useReverseGeocode()
 
   const { form, isChanged, takeAnswer, resumeDraft } = useDraft(emptyAddress)
@@ -61,13 +58,12 @@ export function useAddressEdit() {
   /** of the address to change; "" for a new one */
   let id = ''
   let isKnown = false
-  let isOpen = true
   let cancelLeaving = () => {}
 
   function leaveSoon(title: string) {
-    if (!isOpen) return
+    if (!isOnTop()) return
     toast({ title })
-    cancelLeaving = after(LEAVE_AFTER, () => {
+    cancelLeaving = later(LEAVE_AFTER, () => {
       if (!isChanged()) void goBack()
     })
   }
@@ -106,25 +102,17 @@ export function useAddressEdit() {
   }
 
   onPageLoad(initializeAddressEdit)
-  onPageUnload(() => {
-    isOpen = false
-    cancelLeaving()
-  })
 
   // --- the place
 
   const choosing = ref(false)
   const isPlaceBusy = computed(() => choosing.value || loading.value || isReverseGeocoding.value)
 
-  /** Most new addresses are near the buyer, or else near the one in use. */
-  async function nearBuyer(): Promise<Position | undefined> {
-    const located = useAppStore().location
-    if (located) return located
-    const position = await Promise.race([getCurrentPosition(), sleep(POSITION_PATIENCE)]).catch((failure: unknown) =>
+  /** The map is the app's own: without a place to begin with it would open in the capital. */
+  const phonePosition = () =>
+    Promise.race([getCurrentPosition(), sleep(POSITION_PATIENCE)]).catch((failure: unknown) =>
       log('warn', '[AddressEdit] 获取当前位置失败，将使用手动选点:', failure),
     )
-    return position ?? positionOf(user.currentAddress ?? emptyAddress)
-  }
 
   async function applyLocationPick({ name, longitude, latitude }: LocationPick) {
     const place = await reverseGeocode(longitude, latitude)
@@ -139,8 +127,8 @@ export function useAddressEdit() {
     choosing.value = true
     cancelLeaving()
     try {
-      const { longitude, latitude } = positionOf(form.value) ?? (await nearBuyer()) ?? {}
-      if (!isOpen || saving.value) return // the buyer went on meanwhile
+      const { longitude, latitude } = positionOf(form.value) ?? (await phonePosition()) ?? {}
+      if (!isOnTop() || saving.value) return // the buyer went on meanwhile
       const keyword = regionText.value || form.value.detailAddress
       await applyLocationPick(await chooseLocation({ longitude, latitude, keyword }))
     } catch (failure) {
@@ -163,10 +151,10 @@ export function useAddressEdit() {
     const takeDefault = defaultAddressTaker()
     const isSameBuyer = sameBuyer()
 
-    let saved = await (body.addressId ? updateShippingAddress(body, quietly) : createShippingAddress(body, quietly))
+    let saved = await (body.addressId ? updateShippingAddress(body) : createShippingAddress(body))
     form.value.addressId = saved.addressId // should a later step fail, the next try changes this address
     if (isDefault) {
-      if (saved.isDefault !== 1) await setDefaultShippingAddress(saved.addressId, quietly)
+      if (saved.isDefault !== 1) await setDefaultShippingAddress(saved.addressId)
       saved = await confirmDefaultAddress(saved, 'AddressEdit')
     }
     if (!isSameBuyer()) return
@@ -175,7 +163,7 @@ export function useAddressEdit() {
     else user.addAddress(saved)
     opener?.emit('addressSaved', saved)
     toast({ title: '保存成功', icon: 'success' })
-    if (isOpen) await goBack()
+    if (isOnTop()) await goBack()
   }
 
   async function handleSave() {
@@ -187,7 +175,7 @@ export function useAddressEdit() {
       if (!id || isKnown) await save()
     } catch (failure) {
       log('error', '[AddressEdit] 保存失败:', failure)
-      showError(failure, '保存失败')
+      showFailure(failure, '保存失败')
     } finally {
       saving.value = false
     }

@@ -8,7 +8,6 @@ import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
 import { loading, modal, pickDate, pickOne, toast } from '@/host/ui'
 import { IMAGE_PLACEHOLDER_PATH } from '@/utils/assets'
-import { isHandledAuthError } from '@/utils/authError'
 import { resolveCdnUrl } from '@/utils/cdn'
 import { maskPhone, pad2 } from '@/utils/format'
 import { oneAtATime } from '@/utils/lateAnswers'
@@ -16,7 +15,7 @@ import { USER_PAGE } from '@/utils/pagePath'
 import { chooseImageWithPermission, isCancelledOrGuarded } from '@/utils/permission'
 import { invalidatePageRefresh } from '@/utils/refreshGate'
 import { goBack } from '@/utils/router'
-import { showError } from '@/utils/showError'
+import { errorMessageOf, showFailure } from '@/utils/showError'
 import { uploadApi } from '@/utils/upload'
 
 const LEAVE_AFTER = 1500
@@ -56,7 +55,7 @@ export function useUserProfileEdit() {
       avatarLoadFailed.value = false
     } catch (failure) {
       log('error', '[useUserProfileEdit] 获取个人资料失败:', failure)
-      if (!isHandledAuthError(failure)) toast({ title: '个人资料加载失败' })
+      showFailure(failure, '个人资料加载失败')
     }
   })
   onPageLoad(() => {
@@ -70,7 +69,7 @@ export function useUserProfileEdit() {
       form.value.avatar = (await uploadApi.uploadBuyerAvatar(path, name)).objectKey
       avatarLoadFailed.value = false
     } catch (failure) {
-      showError(failure, '头像上传失败')
+      showFailure(failure, errorMessageOf(failure, '头像上传失败'))
     } finally {
       hideLoading()
     }
@@ -107,14 +106,17 @@ export function useUserProfileEdit() {
   const saving = ref(false)
 
   async function save(): Promise<boolean> {
-    if (!isKnown) await fetchProfileContext() // else what the form does not know yet would be wiped
-    if (!isKnown) return false
+    if (!isKnown) {
+      await fetchProfileContext() // what the form does not know yet would be wiped
+      return false
+    }
     form.value.nickname = form.value.nickname.trim()
     const problem = !form.value.nickname ? '请输入昵称' : !isChanged() ? '暂无修改' : ''
     if (problem) {
       toast({ title: problem })
       return false
     }
+    saving.value = true
     await updateBuyerProfile(form.value)
     invalidatePageRefresh(USER_PAGE)
     await refreshBuyerContext()
@@ -123,7 +125,7 @@ export function useUserProfileEdit() {
 
   async function handleSave() {
     if (isLocked.value) return
-    isLocked.value = saving.value = true
+    isLocked.value = true
     try {
       isLocked.value = await save()
       if (!isLocked.value) return
@@ -132,7 +134,7 @@ export function useUserProfileEdit() {
     } catch (failure) {
       log('error', '[useUserProfileEdit] 保存失败:', failure)
       isLocked.value = false
-      showError(failure, '保存失败')
+      showFailure(failure, '保存失败')
     } finally {
       saving.value = false
     }
