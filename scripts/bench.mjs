@@ -11,6 +11,7 @@ const { requireChromium } = await import('./chromium.mjs')
  * `run(): Promise<{ name: string; value: string }[]>`; `npm run bench -- start` runs only bench/start.ts.
  */
 process.env.CHROMIUM_PATH = requireChromium()
+process.env.NODE_ENV = 'production' // pages are built here too
 const wanted = process.argv.slice(2)
 const vite = await createServer({
   root: `${root}src`,

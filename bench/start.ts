@@ -1,0 +1,103 @@
+import { gzipSync } from 'node:zlib'
+import { chromium, type Browser, type CDPSession, type Page } from 'playwright'
+import { serveApp, startSandbox } from '../sandbox/serve'
+import { buildApp } from '../scripts/build.mjs'
+import { findChromium } from '../scripts/chromium.mjs'
+import { servePage } from './shared/servePage'
+
+const ROUNDS = 7
+const CARD = '.buyer-product-card'
+const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? NaN
+const kB = (bytes: number) => `${(bytes / 1024).toFixed(1)} KB`
+
+interface Visitor {
+  page: Page
+  devtools: CDPSession
+}
+
+/** A cheap phone that has been here before only in so far as the sandbox's worker stands. */
+async function visitor(browser: Browser, url: string): Promise<Visitor> {
+  const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 })
+  const page = await context.newPage()
+  const devtools = await context.newCDPSession(page)
+  // when the first card has been painted, by the page's own clock
+  await page.addInitScript((card) => {
+    const look = () => {
+      if (!document.querySelector(card)) return requestAnimationFrame(look)
+      requestAnimationFrame(() => Object.assign(window, { firstCard: performance.now() }))
+    }
+    requestAnimationFrame(look)
+  }, CARD)
+  await page.goto(url)
+  await page.waitForSelector(CARD)
+  return { page, devtools }
+}
+
+/** ms from the navigation to the first card, with an empty cache and the processor slowed four times. */
+async function start({ page, devtools }: Visitor, url: string): Promise<number> {
+  await page.evaluate(() => localStorage.clear())
+  await devtools.send('Network.clearBrowserCache')
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  await page.goto(url)
+  const time = await page.waitForFunction(() => (window as { firstCard?: number }).firstCard)
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+  return Number(await time.jsonValue())
+}
+
+/** What the network carries until the first card stands. */
+async function load({ page, devtools }: Visitor, url: string) {
+  const loaded: Promise<{ type: string; bytes: number }>[] = []
+  page.on('response', (response) => {
+    const type = response.request().resourceType()
+    const sandboxOwn = /__sandbox\/worker/.test(response.url())
+    if (sandboxOwn) return
+    loaded.push(
+      response.body().then(
+        (body) => ({ type, bytes: gzipSync(body).length }),
+        () => ({ type, bytes: 0 }),
+      ),
+    )
+  })
+  await devtools.send('Network.clearBrowserCache')
+  await page.goto(url)
+  await page.waitForFunction(() => (window as { firstCard?: number }).firstCard)
+  const before = await Promise.all(loaded.slice())
+  page.removeAllListeners('response')
+  const bytes = (types: string[]) =>
+    before.filter(({ type }) => types.includes(type)).reduce((sum, one) => sum + one.bytes, 0)
+  return { requests: before.length, script: bytes(['script']), style: bytes(['stylesheet']) }
+}
+
+export async function run() {
+  await buildApp()
+  const sandbox = await startSandbox()
+  await sandbox.control('splash.set', { position: 1, on: false })
+  await sandbox.control('splash.set', { position: 2, on: false })
+  const app = await serveApp({ sandbox })
+  const bare = await servePage('bare', sandbox)
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  try {
+    const [ours, theirs] = [await visitor(browser, app.url), await visitor(browser, bare.url)]
+    const times: { ours: number[]; theirs: number[] } = { ours: [], theirs: [] }
+    for (let round = 0; round < ROUNDS; round++) {
+      times.theirs.push(await start(theirs, bare.url))
+      times.ours.push(await start(ours, app.url))
+    }
+    const [home, yardstick] = [median(times.ours), median(times.theirs)]
+    const first = await load(ours, app.url)
+    return [
+      {
+        name: 'home: first product cards, processor slowed 4 times, against a bare Vue page',
+        value: `${(home / yardstick).toFixed(2)} (${home.toFixed(0)} and ${yardstick.toFixed(0)} ms)`,
+      },
+      { name: 'home: script until then, compressed', value: kB(first.script) },
+      { name: 'home: style until then, compressed', value: kB(first.style) },
+      { name: 'home: requests until then', value: String(first.requests) },
+    ]
+  } finally {
+    await browser.close()
+    await app.close()
+    await bare.close()
+    await sandbox.close()
+  }
+}
