@@ -4,7 +4,7 @@ type PageOptions = Omit<RouteRecord, 'path' | 'title' | 'component'>
 
 /** Every page of the app: path, title and what differs from a usual page. The first one is the entry page. */
 export const routeTable: readonly (readonly [path: string, title: string, options?: PageOptions])[] = [
-  ['pages/home/index', '酥禾仓', { pullDown: true, backGesture: false }],
+  ['pages/home/index', '酥禾仓', { pullDown: true, reachBottom: 800, backGesture: false }],
   ['pages/category/index', '商品', { backGesture: false }],
   ['pages/cart/index', '购物车', { backGesture: false }],
   ['pages/user/index', '我的', { backGesture: false }],

@@ -72,6 +72,18 @@ test('a named location is used again for half an hour', async () => {
   expect(devicePosition).toHaveBeenCalledTimes(2)
 })
 
+test('lists that need a place tell the buyer once why, and ask again when the buyer allows it', async () => {
+  devicePosition.mockRejectedValue(hostError('getLocation:fail auth deny', { errCode: 1505004 }))
+  const { initCurrentAddressFromLocation } = useProductLocation()
+  await initCurrentAddressFromLocation()
+  await initCurrentAddressFromLocation()
+  expect(texts).toHaveLength(1)
+  storage.removeItem('denied_native_permissions')
+  devicePosition.mockResolvedValue({ longitude: 120.1, latitude: 30.2 })
+  await initCurrentAddressFromLocation()
+  expect(useUserStore().currentAddress).toMatchObject({ district: '西湖区' })
+})
+
 test('once refused, the phone is not asked again', async () => {
   devicePosition.mockRejectedValue(hostError('getLocation:fail auth deny', { errCode: 1505004 }))
   const { getCurrentLocation, locationError } = useLocation()

@@ -3,6 +3,7 @@ import { computed } from 'vue'
 import type { Address } from '@/api/address'
 import { useUserStore } from '@/stores/user'
 import { oneAtATime } from '@/utils/lateAnswers'
+import { isPermissionDenied } from '@/utils/permission'
 import { toProductLocation, toProductRegion } from '@/utils/region'
 import { hasValidAddressId } from '@/utils/savedAddress'
 import { useLocation } from './useLocation'
@@ -10,10 +11,14 @@ import { useLocation } from './useLocation'
 /** A located place that the map service could not name is as good as none: it must not keep a later try away. */
 const isUsable = (address: Address | null) => hasValidAddressId(address) || toProductRegion(address) !== undefined
 
+/** Every product list asks, but a buyer who keeps their position private wants to hear of it once. */
+let wasToldWhy = false
+
 const initCurrentAddress = oneAtATime(async () => {
   const user = useUserStore()
-  if (isUsable(user.currentAddress)) return
+  if (isUsable(user.currentAddress) || (wasToldWhy && isPermissionDenied('location'))) return
   const place = await useLocation().getCurrentLocation()
+  wasToldWhy = !place
   // the buyer may have picked an address while the phone was locating
   if (!place || isUsable(user.currentAddress)) return
   user.setCurrentAddress({

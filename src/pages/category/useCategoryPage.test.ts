@@ -1,0 +1,161 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ElementBox } from '@/host/system'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useAppStore } from '@/stores/app'
+import { useUserStore } from '@/stores/user'
+import { resetPageStatePrefix } from '@/utils/pageState'
+import { invalidateEveryPage } from '@/utils/refreshGate'
+import { useCategoryPage } from './useCategoryPage'
+
+const node = (id: string, children: object[] = []) => ({ id, categoryName: id, children })
+const tree = [
+  node('flour', [node('strong', [node('toast')]), node('weak')]),
+  node('10000', [node('photos')]),
+  node('butter', [node('sheets')]),
+]
+
+let calls: string[]
+let down: boolean
+let delays: Record<string, number>
+/** px that the product list has below the visible part */
+let below: number
+let undo = () => {}
+let pages: ReturnType<typeof open>[]
+
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+const open = (query?: Record<string, string>) => inPage(() => useCategoryPage(), { query })
+async function show(query?: Record<string, string>) {
+  const page = open(query)
+  pages.push(page)
+  await pass()
+  return page
+}
+const shown = ({ result }: ReturnType<typeof open>) => result.products.list.value.map(({ id }) => id)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  calls = []
+  down = false
+  delays = {}
+  below = 0
+  pages = []
+  undo = replaceHost({
+    storage: memoryStorage(),
+    log: { log: () => {} },
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    ui: { toast: ({ title }) => void calls.push(title) },
+    system: {
+      measure: async () => ({ scrollTop: 0, height: 600, scrollHeight: 600 + below }) as ElementBox,
+      touchCount: () => 1,
+      touchPoint: (event) => event as unknown as MouseEvent,
+    },
+    http: {
+      async request({ url, data }) {
+        const { categoryId = '', province = '' } = (data ?? {}) as Record<string, string>
+        const call = url.endsWith('tree') ? 'tree' : `${categoryId}${province === '上海市' ? ' in 上海市' : ''}`
+        if (url.endsWith('getQiniuDomains')) return { statusCode: 200, data: { code: 0, data: 'cdn' }, header: {} }
+        calls.push(call)
+        if (delays[call]) await new Promise((resolve) => setTimeout(resolve, delays[call]))
+        if (down) return { statusCode: 500, data: { message: '服务繁忙' }, header: {} }
+        const found = { list: [{ id: `${call}-1` }], nextCursor: null, hasMore: false }
+        return {
+          statusCode: 200,
+          data: { code: 0, data: call === 'tree' ? { categories: tree } : found },
+          header: {},
+        }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+  moveTo('浙江省')
+})
+afterEach(() => {
+  pages.forEach((page) => page.close())
+  resetPageStatePrefix('')
+  invalidateEveryPage()
+  undo()
+  vi.useRealTimers()
+})
+
+function moveTo(province: string) {
+  const address = { province, city: province, district: '一区', lng: 120, lat: 30, addressId: '1' }
+  useUserStore().setCurrentAddress({
+    ...address,
+    ...{ receiverName: '', receiverPhone: '', detailAddress: '', houseNumber: '', label: '', isDefault: 0 },
+  })
+}
+
+test('opens on the category that a link or the home page names, without the services', async () => {
+  const page = await show({ categoryId: 'toast' })
+  expect(page.result.categories.value.map(({ id }) => id)).toEqual(['flour', 'butter'])
+  expect([page.result.subIndex.value, shown(page), calls]).toEqual([1, ['toast-1'], ['tree', 'toast']])
+  page.close()
+  useAppStore().setPendingCategoryId('butter')
+  const next = await show()
+  expect([shown(next), calls.slice(2)]).toEqual([['butter-1'], ['butter']])
+  next.close()
+  const unknown = await show({ categoryId: 'photos' })
+  expect(shown(unknown)).toEqual(['butter-1'])
+})
+
+test('the products of another category never appear, though a page left earlier asked for them', async () => {
+  const page = await show()
+  delays = { strong: 500 }
+  void page.result.selectSubAt(1)
+  page.close()
+  const next = await show()
+  void next.result.selectSubAt(2)
+  await pass()
+  expect(shown(next)).toEqual(['weak-1'])
+  await pass(500)
+  expect(shown(next)).toEqual(['weak-1'])
+})
+
+test('loads anew after the address has changed, and after ten minutes', async () => {
+  const page = await show()
+  moveTo('上海市')
+  page.emit('show')
+  await pass()
+  expect(shown(page)).toEqual(['flour in 上海市-1'])
+  calls = []
+  page.emit('show')
+  await pass(600_000)
+  expect(calls).toEqual([])
+  page.emit('show')
+  await pass()
+  expect(calls).toEqual(['tree', 'flour in 上海市'])
+})
+
+test('says what failed and loads it on the next try', async () => {
+  down = true
+  const page = await show()
+  expect([calls, page.result.categoryLoading.value]).toEqual([['tree', '分类加载失败'], false])
+  down = false
+  page.result.retry()
+  await pass()
+  down = true
+  await page.result.selectSubAt(1)
+  expect([shown(page), page.result.products.error.value]).toEqual([[], expect.any(Error)])
+  down = false
+  await page.result.products.loadMore()
+  expect(shown(page)).toEqual(['strong-1'])
+})
+
+test.each([
+  ['a long pull at the end leads on', { x: 0, y: -220 }, 0, 0, 'strong'],
+  ['a short one does not', { x: 0, y: -100 }, 0, 0, 'flour'],
+  ['nor one that rests', { x: 0, y: -220 }, 240, 0, 'flour'],
+  ['nor the way through a long list', { x: 0, y: -220 }, 0, 300, 'flour'],
+  ['nor a swipe to the side', { x: 200, y: -220 }, 0, 0, 'flour'],
+])('%s', async (_, way, rest, left, category) => {
+  const page = await show()
+  below = left
+  const { handleTouchStart, handleTouchMove, handleTouchEnd } = page.result
+  const at = (x: number, y: number) => ({ x, y }) as unknown as Event
+  handleTouchStart(at(100, 500))
+  await handleTouchMove(at(100 + way.x, 500 + way.y))
+  await pass(rest)
+  await handleTouchEnd(at(100 + way.x, 500 + way.y))
+  expect(shown(page)).toEqual([`${category}-1`])
+})

@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { ref } from 'vue'
+import type { ProductSummary } from '@/api/products'
+import { memoryStorage, replaceHost } from '@/host/testing'
+import type { ProductLocation } from '@/utils/region'
+import { useHomeRecommend } from './useHomeRecommend'
+
+type Products = Partial<ProductSummary>[]
+const products = (ids: string): Products => [...ids].map((id) => ({ id: id === '-' ? undefined : id }))
+
+const hangzhou = { province: '浙江省', city: '杭州市', district: '西湖区', lng: 120.1, lat: 30.2 }
+const shanghai = { province: '上海市', city: '上海市', district: '徐汇区', lng: 121.4, lat: 31.2 }
+
+/** What the server has: the fixed products, and the pages of the search by cursor. */
+let fixed: Products | undefined
+let pages: Record<string, Products | undefined>
+let gate: Promise<void> | undefined
+const place = ref<ProductLocation | undefined>()
+
+let undo = () => {}
+let home: ReturnType<typeof useHomeRecommend>
+beforeEach(() => {
+  undo = replaceHost({
+    storage: memoryStorage(),
+    log: { log: () => {} },
+    ui: { toast: () => {} },
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    http: {
+      async request({ url, data }) {
+        if (url.endsWith('getQiniuDomains')) return { statusCode: 200, data: { code: 0, data: 'cdn.test' }, header: {} }
+        const { cursor = '' } = data as { cursor?: string }
+        const list = url.includes('findByRecommendations') ? fixed : pages[cursor]
+        if (!url.includes('findByRecommendations')) await gate
+        if (!list) return { statusCode: 500, data: {}, header: {} }
+        const nextCursor = `${cursor}+`
+        const page = { list, nextCursor, hasMore: nextCursor in pages }
+        return { statusCode: 200, data: { code: 0, data: url.includes('search') ? page : list }, header: {} }
+      },
+    },
+  })
+  place.value = hangzhou
+  gate = undefined
+  home = useHomeRecommend({ productLocation: place })
+})
+afterEach(() => {
+  home.clearRecommendState()
+  undo()
+})
+
+const shown = () => {
+  const feed = home.recommendFeed.value
+  const items = [...(feed?.fixedItems ?? []), ...(feed?.pages.flatMap((page) => page.items) ?? [])]
+  return items.map(({ product, order }) => `${product.id ?? '-'}${order}`).join(' ')
+}
+
+test('fixed products come first and once, the others go on counting', async () => {
+  fixed = products('AA-B')
+  pages = { '': products('BC-') }
+  await home.recommendRefresh()
+  expect(shown()).toBe('A0 B1 C2 -3')
+})
+
+test('a sixth page takes the place of the first, which leaves its room behind in each column', async () => {
+  fixed = []
+  pages = Object.fromEntries(['', '+', '++', '+++', '++++', '+++++'].map((cursor, i) => [cursor, products(`${i}`)]))
+  await home.recommendRefresh()
+  home.updateRecommendPageHeight(1, [900, 840])
+  for (let i = 0; i < 6; i++) await home.recommendLoadMore()
+  expect(shown()).toBe('11 22 33 44 55')
+  expect(home.recommendFeed.value).toMatchObject({ topPlaceholderHeights: [900, 840], hasMore: false })
+})
+
+test('a failed first load can be tried again; a failed refresh keeps the products', async () => {
+  fixed = undefined
+  pages = {}
+  await home.recommendRefresh()
+  expect(home.recommendFeed.value?.error).toBeDefined()
+  pages = { '': products('A') }
+  await home.recommendLoadMore()
+  expect([shown(), home.recommendFeed.value?.error]).toEqual(['A0', undefined])
+  pages = {}
+  await home.recommendRefresh()
+  expect(shown()).toBe('A0')
+})
+
+test('products for another place replace the old ones once they are there, and a late answer changes nothing', async () => {
+  fixed = []
+  pages = { '': products('A') }
+  await home.recommendRefresh()
+
+  let open = () => {}
+  gate = new Promise((resolve) => (open = resolve))
+  const late = home.recommendRefresh()
+  place.value = shanghai
+  expect([shown(), home.recommendInitialized.value]).toEqual(['A0', false])
+  gate = undefined
+  pages = { '': products('S') }
+  await home.recommendRefresh()
+  open()
+  await late
+  expect(shown()).toBe('S0')
+  place.value = hangzhou
+  expect(shown()).toBe('A0')
+})

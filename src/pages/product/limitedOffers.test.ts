@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { ProductSummary } from '@/api/products'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { offerPrice, offerStock } from './offerTexts'
+import { useLimitedOffers } from './useLimitedOffers'
+
+const product = (more: Partial<ProductSummary>): ProductSummary => ({
+  ...{ id: '1', spuName: '', mainImages: [], skus: [{ id: '2', skuImages: [], stockQty: 12 }] },
+  ...more,
+})
+
+test.each([
+  [9.99, '9.99'],
+  [39.4, '39.4'],
+  [40, '40.0'],
+])('%d yuan', (minPrice, text) => expect(offerPrice(product({ minPrice }))).toBe(text))
+
+test.each<[string, Partial<ProductSummary>, string]>([
+  ['one kind', { skuCount: 1 }, '仅剩12件'],
+  ['several kinds, of which the list shows one', { skuCount: 3 }, ''],
+  ['a stock that the record does not have', { skus: [{ id: '2', skuImages: [] }] }, ''],
+])('stock of %s', (_, more, text) => expect(offerStock(product(more))).toBe(text))
+
+let offers: ProductSummary[] | undefined
+let undo = () => {}
+beforeEach(() => {
+  undo = replaceHost({
+    storage: memoryStorage(),
+    log: { log: () => {} },
+    ui: { toast: () => {} },
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    http: {
+      request: async () => ({
+        statusCode: offers ? 200 : 500,
+        data: { code: 0, data: { list: offers, total: offers?.length } },
+        header: {},
+      }),
+    },
+  })
+})
+afterEach(() => undo())
+
+test('shows the offers that the server has and no others, also after a failure', async () => {
+  offers = undefined
+  const { result: page } = inPage(() => useLimitedOffers())
+  await expect.poll(() => page.error.value).toBeDefined()
+  expect(page.list.value).toEqual([])
+  offers = []
+  await page.refresh()
+  expect([page.list.value, page.error.value]).toEqual([[], undefined])
+  offers = [product({})]
+  await page.sortBy('SALES')
+  expect(page.list.value).toHaveLength(1)
+})

@@ -1,0 +1,12 @@
+import { getProductListPrice, getProductSkuCount } from '@/api/productFields'
+import type { ProductSummary } from '@/api/products'
+import { toNumberOrNull } from '@/utils/values'
+
+/** 39.4 and 40.0, but never a cent less: 9.99 */
+export const offerPrice = (product: ProductSummary): string => getProductListPrice(product).toFixed(2).replace(/0$/, '')
+
+/** A list tells the stock of the first kind only, so it says nothing about a product of several. */
+export function offerStock(product: ProductSummary): string {
+  const stock = getProductSkuCount(product) === 1 ? toNumberOrNull(product.skus[0]?.stockQty) : null
+  return stock === null ? '' : `仅剩${stock}件`
+}
