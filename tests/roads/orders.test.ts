@@ -33,12 +33,13 @@ test('an order of every status shows its text, its amounts and what can be done 
   for (const [name, text, buttons] of statuses) {
     const { subOrderNo = '', actualPayAmount = 0 } = await orderOf(road, name)
     const card = page.locator('.order-card', { hasText: `¥${actualPayAmount.toFixed(2)}` }).filter({ hasText: text })
-    while (!(await card.count())) {
-      const known = await page.locator('.order-card').count()
-      await page.locator('.order-card').last().scrollIntoViewIfNeeded()
-      await page.locator('.order-card').nth(known).waitFor({ state: 'attached' })
-    }
-    await card.first().scrollIntoViewIfNeeded()
+    await expect
+      .poll(async () => {
+        const isHere = (await card.count()) > 0
+        if (!isHere) await page.locator('.orders').evaluate((area) => area.scrollBy(0, area.clientHeight))
+        return isHere
+      })
+      .toBe(true)
     expect(textOf(await card.first().locator('.order-buttons button').allInnerTexts())).toBe(buttons)
 
     await card.first().tap()
@@ -47,7 +48,7 @@ test('an order of every status shows its text, its amounts and what can be done 
     expect(await page.locator('.total strong').innerText()).toBe(`￥${actualPayAmount.toFixed(2)}`)
     expect(textOf(await page.locator('.bar .order-buttons button').allInnerTexts())).toBe(buttons)
     await page.goBack()
-    await page.getByRole('tab', { name: '全部' }).waitFor()
+    await page.locator('.order-detail').waitFor({ state: 'detached' })
   }
   expect(errors).toEqual([])
 })
