@@ -1,0 +1,110 @@
+import { chromium, type Browser, type Page } from 'playwright'
+import { goods } from '../sandbox/families/catalog'
+import { db, newId } from '../sandbox/kit'
+import { serveApp, startSandbox } from '../sandbox/serve'
+import { buildApp } from '../scripts/build.mjs'
+import { findChromium } from '../scripts/chromium.mjs'
+
+const CARDS = 200
+
+/** Fills the shelves with 200 products, every fifth with a video or none at all. */
+function stock(withVideos: boolean) {
+  const models = goods()
+  for (const model of Array.from({ length: CARDS - models.length }, (_, i) => models[i % models.length])) {
+    const id = newId()
+    if (model) db.catalog.spus.set(id, { ...model, id })
+  }
+  goods().forEach((one, i) => (one.videoUrl = withVideos && i % 5 === 0 ? 'video/bread.webm' : ''))
+}
+
+interface Ride {
+  framesPerSecond: number
+  /** the most videos that played at once */
+  playing: number
+  /** how far from the screen a video was being loaded, in screens */
+  farthest: number
+}
+
+/** Scrolls the home page to its end at a brisk, steady pace and counts the frames on the way. */
+const ride = (page: Page): Promise<Ride> =>
+  page.evaluate(async () => {
+    const area = document.querySelector('.host-page__area')
+    if (!area) throw new Error('no page')
+    const PACE = 1.2 // px per ms
+    const start = performance.now()
+    let last = start
+    let arrived = start
+    let frames = 0
+    let playing = 0
+    let farthest = 0
+    const look = () => {
+      const videos = [...document.querySelectorAll('video')]
+      playing = Math.max(playing, videos.filter((video) => !video.paused).length)
+      for (const video of videos) {
+        if (video.networkState !== HTMLMediaElement.NETWORK_LOADING) continue
+        const { top, bottom } = video.getBoundingClientRect()
+        farthest = Math.max(farthest, -bottom / innerHeight, (top - innerHeight) / innerHeight)
+      }
+    }
+    await new Promise<void>((resolve) => {
+      const step = (now: number) => {
+        const end = area.scrollHeight - area.clientHeight
+        if (area.scrollTop < end - 2) arrived = now
+        area.scrollTop = Math.min(end, area.scrollTop + (now - last) * PACE)
+        last = now
+        if (frames++ % 30 === 0) look()
+        if (now - arrived < 1000) requestAnimationFrame(step)
+        else resolve() // nothing more comes
+      }
+      requestAnimationFrame(step)
+    })
+    return { framesPerSecond: (frames * 1000) / (last - start), playing, farthest }
+  })
+
+async function openHome(browser: Browser, url: string): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 })
+  const page = await context.newPage()
+  await page.goto(url)
+  await page.locator('.buyer-product-card').nth(10).waitFor({ state: 'attached' })
+  const devtools = await context.newCDPSession(page)
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+  return page
+}
+
+const mean = (rides: Ride[]) => rides.reduce((sum, one) => sum + one.framesPerSecond, 0) / rides.length
+
+export async function run() {
+  await buildApp()
+  const sandbox = await startSandbox()
+  const served = await serveApp({ sandbox })
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  for (const position of [1, 2]) sandbox.control('splash.set', { position, on: false })
+  const rides = { plain: [] as Ride[], filmed: [] as Ride[] }
+  try {
+    for (let round = 0; round < 2; round++) {
+      for (const kind of ['plain', 'filmed'] as const) {
+        stock(kind === 'filmed')
+        const page = await openHome(browser, served.url)
+        rides[kind].push(await ride(page))
+        await page.context().close()
+      }
+    }
+  } finally {
+    await browser.close()
+    await served.close()
+    await sandbox.close()
+  }
+  const [plain, filmed] = [mean(rides.plain), mean(rides.filmed)]
+  const most = (of: 'playing' | 'farthest') => Math.max(...rides.filmed.map((one) => one[of]))
+  return [
+    {
+      name: 'feed of 200 cards, 40 with videos: frame rate against plain pictures',
+      value: `${(filmed / plain).toFixed(2)} (${filmed.toFixed(0)} and ${plain.toFixed(0)} a second)`,
+    },
+    { name: 'feed: most videos playing at once', value: String(most('playing')) },
+    {
+      name: 'feed: farthest from the screen that a video was loading',
+      value: `${most('farthest').toFixed(1)} screens`,
+    },
+  ]
+}
