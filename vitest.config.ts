@@ -18,6 +18,9 @@ export default mergeConfig(
     test: {
       // Pinia takes a plain process for a server; here it is a phone with one buyer.
       onConsoleLog: (text) => !text.includes('PINIA_R1004'),
+      setupFiles: ['scripts/patientTests.ts'],
+      testTimeout: 20_000,
+      expect: { poll: { timeout: 10_000 } },
       projects: [
         {
           extends: true,

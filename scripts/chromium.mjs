@@ -21,7 +21,7 @@ export function findChromium() {
   return undefined
 }
 
-/** Finds a Chromium or installs Debian's package where that is allowed; a clear sentence otherwise. */
+/** Finds a Chromium or installs Debian's package where that is allowed; else the command ends here. */
 export function requireChromium() {
   const found = findChromium()
   if (found) return found
@@ -39,5 +39,6 @@ export function requireChromium() {
     const installed = findChromium()
     if (installed) return installed
   }
-  throw new Error('The browser tests need Chromium: install it, or name its program in CHROMIUM_PATH.')
+  console.error('This needs Chromium: install it, or name its program in CHROMIUM_PATH.')
+  process.exit(1)
 }

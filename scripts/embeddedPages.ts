@@ -51,6 +51,14 @@ export function embeddedPages(): Plugin {
     config: () => ({ build: { rollupOptions: { input: modules } } }),
 
     configureServer(server) {
+      const built = new Map<string, Promise<string>>()
+      server.watcher.on('all', () => built.clear())
+      const bundled = (entry: string) => {
+        const code = built.get(entry) ?? bundle(entry)
+        built.set(entry, code)
+        code.catch(() => built.delete(entry))
+        return code
+      }
       server.middlewares.use((request, response, next) => {
         const path = (request.url ?? '').slice(1).replace(/\?.*/, '').replace(/\/$/, '/index.html')
         const [document, script] = [documents.get(path), scripts.get(path)]
@@ -58,7 +66,7 @@ export function embeddedPages(): Plugin {
         response.setHeader('Content-Type', document ? 'text/html; charset=utf-8' : 'text/javascript; charset=utf-8')
         response.setHeader('Cache-Control', 'no-store')
         if (document) response.end(readFileSync(document))
-        else if (script) bundle(script).then((code) => response.end(code), next)
+        else if (script) bundled(script).then((code) => response.end(code), next)
       })
     },
 
