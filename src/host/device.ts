@@ -9,10 +9,12 @@ const onPhone = Capacitor.isNativePlatform()
 
 /** Shows no toast of its own. */
 export const setClipboard = seam('device.setClipboard', async (text: string): Promise<void> => {
-  const { Clipboard } = await import('@capacitor/clipboard')
-  await Clipboard.write({ string: text }).catch((failure) => {
+  try {
+    const { Clipboard } = await import('@capacitor/clipboard')
+    await Clipboard.write({ string: text })
+  } catch (failure) {
     throw hostError(`setClipboardData:fail ${reasonOf(failure)}`)
-  })
+  }
 })
 
 /** Other apps in a browser: a page plays them. To this app it is as if the buyer had left it, until that page closes. */
@@ -31,7 +33,8 @@ async function openOnPhone(url: string, androidPackage?: string): Promise<void> 
     androidPackage && Capacitor.getPlatform() === 'android'
       ? (await AppLauncher.canOpenUrl({ url: androidPackage })).value
       : true
-  if (!installed || !(await AppLauncher.openUrl({ url })).completed) throw hostError('')
+  const handedOver = installed && (await AppLauncher.openUrl({ url }).catch(() => undefined))?.completed
+  if (!handedOver) throw hostError('')
 }
 
 /**

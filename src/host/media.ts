@@ -94,7 +94,9 @@ export const chooseImages = seam(
 export const previewImage = seam(
   'media.previewImage',
   async ({ urls, current = 0 }: { urls: string[]; current?: string | number }): Promise<void> => {
-    const { default: Preview } = await import('./dialogs/Preview.vue')
+    const { default: Preview } = await import('./dialogs/Preview.vue').catch((failure) => {
+      throw hostError(`previewImage:fail ${reasonOf(failure)}`)
+    })
     const start = typeof current === 'number' ? current : Math.max(0, urls.indexOf(current))
     showDialog(Preview, { images: urls.map(localSrc), start })
   },
