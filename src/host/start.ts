@@ -4,7 +4,7 @@ import { after } from './clock'
 import { log } from './log'
 import { setHostSettings } from './settings'
 import { openFirstPage, setRoutes } from './stack/navigation'
-import { StartFailure } from './stack/startFailure'
+import { endLaunchScreen, StartFailure } from './stack/startFailure'
 import { setPlace } from './stack/view'
 import { prepareStorage } from './storage'
 import { prepareSystem } from './system'
@@ -80,5 +80,6 @@ export function createHostApp(root: Component, { routes, config }: { routes: Rou
 /** Instead of a white screen when the app itself can't be loaded. */
 export function showStartFailure(failure: unknown): void {
   log('error', '[host] the app did not start:', failure)
+  endLaunchScreen()
   render(h(StartFailure), document.body)
 }

@@ -9,7 +9,7 @@ import { addressInBar, currentKey, followStack, nameDocument } from './history'
 import { intercept } from './interceptors'
 import { createPage, tell, type Page } from './page'
 import { hideTopPage, showTopPage, stack, topPage } from './stack'
-import { StartFailure } from './startFailure'
+import { endLaunchScreen, StartFailure } from './startFailure'
 import { loadContent, mountPage, type PageContent } from './view'
 
 export interface PushOptions {
@@ -100,6 +100,7 @@ export function openFirstPage(): Page {
     const content = loadContent(page.record).catch(failed)
     await new Promise<void>(nextTurn)
     await open(page, await content, 0)
+    endLaunchScreen()
     await followStack()
   })
   return page
