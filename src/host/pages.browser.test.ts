@@ -126,6 +126,25 @@ it('launches in one turn and then opens the page that the address names', () => 
   ])
 })
 
+it("offers the browser's back press on the last page to an open layer too, before it leaves the app", async () => {
+  await startOver()
+  const leave = vi.spyOn(history, 'back').mockReturnValue()
+  const visited: string[] = []
+  navigation.addEventListener('currententrychange', () => visited.push(address()))
+  const close = openLayer(() => {
+    note('layer closes')
+    close()
+  })
+  history.go(-1)
+  await vi.waitFor(() => expect(visited.slice(1)).toEqual(['/pages/home?n=home', '/pages/home?n=home']))
+  expect([seen(), leave.mock.calls.length]).toEqual([['layer closes'], 0])
+
+  history.go(-1)
+  await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce())
+  leave.mockRestore()
+  expect([seen(), stackNow()]).toEqual([[], ['home']])
+})
+
 describe('navigation', () => {
   beforeEach(startOver)
 

@@ -51,7 +51,7 @@ function follow(page: Page, start: { x: number; y: number }): void {
     if (!swiping) return
     event.stopPropagation()
     const leaves = way > layer.clientWidth * FAR || way > (now() - began) * FAST
-    if (leaves && event.type === 'touchend') await pressBack(() => {}).catch(() => {})
+    if (leaves && event.type === 'touchend') await pressBack(() => {})
     if (page.element !== layer) return
     settle(layer, concealCovered)
   }

@@ -34,6 +34,28 @@ export function nameDocument(): void {
   if (inBrowser) document.title = topPage()?.title.value || appConfig.name
 }
 
+/**
+ * The browser tells of no step that leaves the document. So an entry of the app lies below the first page's, and a back
+ * press on the last page arrives here like any other: an open layer may want it.
+ */
+const GROUND = 'ground'
+
+/** Once at the start, when the first page has its address. After a reload the entry is there. */
+export function layGround(): void {
+  const page = topPage()
+  if (!page || !inBrowser || history.state === 'page') return
+  history.replaceState(GROUND, '')
+  history.pushState('page', '')
+  page.entryKey = currentKey()
+}
+
+/** From the ground on to what the browser showed before; without such a thing the last page stays, on the ground. */
+export function leaveBrowser(): void {
+  const page = topPage()
+  if (page) page.entryKey = currentKey()
+  history.back()
+}
+
 /** Makes the browser stand where the stack stands, after the stack has changed. */
 export async function followStack(as: 'new entry' | 'own entry' = 'own entry'): Promise<void> {
   const page = topPage()
@@ -41,7 +63,8 @@ export async function followStack(as: 'new entry' | 'own entry' = 'own entry'): 
   const isNew = as === 'new entry'
   await travelTo((isNew ? stack[stack.length - 2] : page)?.entryKey)
   const address = writeAddress(page.route, page.record.privateQuery ? {} : page.query)
-  history[isNew ? 'pushState' : 'replaceState'](null, '', address)
+  if (isNew) history.pushState('page', '', address)
+  else history.replaceState(history.state, '', address)
   page.entryKey = currentKey()
   nameDocument()
 }
@@ -55,14 +78,16 @@ export interface BrowserMove {
   /** the entry that the browser shows now */
   key: string | undefined
   forward: boolean
+  /** below the first page */
+  toGround: boolean
 }
 
 /** Tells of moves that the buyer made with the browser's own buttons. */
 export function onBrowserMove(fn: (move: BrowserMove) => void): void {
-  window.addEventListener('popstate', () => {
+  window.addEventListener('popstate', ({ state }) => {
     const key = currentKey()
     const expected = topPage()?.entryKey
     if (travelling || (key && key === expected)) return
-    fn({ key, forward: position(key) > position(expected) })
+    fn({ key, forward: position(key) > position(expected), toGround: state === GROUND })
   })
 }

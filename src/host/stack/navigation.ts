@@ -5,7 +5,7 @@ import { log } from '../log'
 import type { RouteRecord } from '../start'
 import { readAddress } from './address'
 import { createChannel, type ChannelEvents, type EventChannel } from './channel'
-import { addressInBar, currentKey, followStack, nameDocument } from './history'
+import { addressInBar, currentKey, followStack, layGround, nameDocument } from './history'
 import { intercept } from './interceptors'
 import { createPage, tell, type Page } from './page'
 import { hideTopPage, showTopPage, stack, topPage } from './stack'
@@ -102,6 +102,7 @@ export function openFirstPage(): Page {
     await open(page, await content, 0)
     endLaunchScreen()
     await followStack()
+    layGround()
   })
   return page
 }

@@ -1,7 +1,7 @@
 import { callSafely } from '../callSafely'
 import { pressLayerBack } from '../layers'
 import { log } from '../log'
-import { followStack, type BrowserMove } from './history'
+import { followStack, leaveBrowser, type BrowserMove } from './history'
 import { back, inTurn, openAddressInBar } from './navigation'
 import { stack, topPage } from './stack'
 
@@ -15,15 +15,20 @@ function pressTaken(): boolean {
 /** The phone's back key or swipe. On the last page it leaves the app. */
 export async function pressBack(leaveApp: () => unknown): Promise<void> {
   if (pressTaken()) return
-  if (stack.length > 1) await back()
-  else await leaveApp()
+  if (stack.length > 1) {
+    await back().catch(() => {}) // two quick presses may find only one page to close
+  } else {
+    await leaveApp()
+  }
 }
 
 /** The browser has moved already when it tells: the stack follows, or brings the browser back. */
-export async function followBrowser({ key, forward }: BrowserMove): Promise<void> {
+export async function followBrowser({ key, forward, toGround }: BrowserMove): Promise<void> {
   try {
     if (!forward && pressTaken()) return
-    const depth = key ? stack.findIndex((page) => page.entryKey === key) : stack.length - 2
+    if (toGround && stack.length === 1) return leaveBrowser()
+    const depthOf = (entry: string) => (toGround ? 0 : stack.findIndex((page) => page.entryKey === entry))
+    const depth = key ? depthOf(key) : stack.length - 2
     if (depth >= 0) await back({ count: stack.length - 1 - depth })
     else await openAddressInBar()
   } catch (failure) {
