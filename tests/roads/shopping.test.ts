@@ -39,3 +39,21 @@ test('from the search results to the cart and back, the keyword is still there',
   await page.getByText('38%高脂稀奶油').waitFor()
   expect(await page.getByPlaceholder('搜索商品名称').inputValue()).toBe('奶油')
 })
+
+test('a tap on a card puts the product into the cart once, however fast more taps follow', async () => {
+  const { page, open, sandbox, buyer } = await openRoad({ buyer: 'new' })
+  await open(`/pages/search/result?keyword=${encodeURIComponent('麻薯预拌粉')}`)
+  await page.getByText('我知道了').tap()
+  const button = page.getByLabel('加入购物车')
+  await button.evaluate(async (element: HTMLElement) => {
+    for (let taps = 0; taps < 40; taps++) {
+      element.click()
+      await new Promise(requestAnimationFrame)
+    }
+  })
+  await page.getByText('已加入1').waitFor()
+
+  const cart = `http://127.0.0.1:${sandbox.port}/api.sandbox.test/apis/order/buyer/cart/groupList`
+  const { data } = await (await fetch(cart, { headers: { token: buyer?.token ?? '' } })).json()
+  expect(data).toMatchObject({ totalCount: 1, groups: [{ items: [{ quantity: 1 }] }] })
+})
