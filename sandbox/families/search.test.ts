@@ -33,9 +33,13 @@ it('narrows by keyword, price and promotion, and sorts', async () => {
 
 it('remembers what a buyer searched for, and forgets it when asked', async () => {
   const token = await logIn()
+  const { data } = await call(`${P}/history`, { token })
+  for (const keyword of [...data.historyKeywords, ...data.hotKeywords])
+    expect(await search({ keyword })).not.toEqual([])
+
   const history = async (as?: string) => (await call(`${P}/history`, { token: as })).data.historyKeywords
   await search({ keyword: '蛋挞皮' }, token)
-  expect((await history(token)).slice(0, 2)).toEqual(['蛋挞皮', '高筋面粉'])
+  expect((await history(token)).slice(0, 2)).toEqual(['蛋挞皮', '高筋粉'])
   await call(`${P}/history/delete`, { token, body: { keywords: ['蛋挞皮'] } })
   expect([await history(token), await history()]).toEqual([expect.not.arrayContaining(['蛋挞皮']), []])
 })

@@ -8,7 +8,7 @@ declare module '../kit' {
 }
 
 const HISTORY_LENGTH = 20
-const hotKeywords = ['吐司粉', '淡奶油', '黄油', '54.5%黑巧克力', '抹茶粉', '芝士', '蛋糕盒', '裱花嘴']
+const hotKeywords = ['吐司', '稀奶油', '黄油', '54.5%黑巧克力', '可颂', '芝士', '蛋糕盒', '裱花嘴']
 
 function found(c: Fields): Spu[] {
   const keyword = c.text('keyword').trim()
@@ -53,6 +53,6 @@ export default defineFamily({
     },
   },
   seed(db) {
-    db.search = { history: new Map([[named('demo'), ['高筋面粉', '动物淡奶油', '蛋挞皮', '巧克力豆', '6寸蛋糕盒']]]) }
+    db.search = { history: new Map([[named('demo'), ['高筋粉', '奶油芝士', '巧克力豆', '发酵黄油', '蛋糕盒']]]) }
   },
 })

@@ -7,7 +7,7 @@ import { useSwipeBack } from '@/hooks/useSwipeBack'
 import { useTabBarBack } from '@/hooks/useTabBarBack'
 import { after } from '@/host/clock'
 import { onPageEnd, onPageHide, onPageScroll, onPageShow, onPageUnload, onPullDown, stopPullDown } from '@/host/pages'
-import { measureAll, systemInfo } from '@/host/system'
+import { measure, measureAll, scrollIntoView, systemInfo } from '@/host/system'
 import { navigateByJumpTarget, resolveJumpTarget } from '@/utils/jumpTarget'
 import { oneAtATime } from '@/utils/lateAnswers'
 import { HOME_PAGE } from '@/utils/pagePath'
@@ -137,7 +137,13 @@ export function useHomePage({ refreshBanners }: { refreshBanners: () => Promise<
   async function closeGapInView(): Promise<void> {
     const gaps = await measureAll('.recommend-gap')
     const { windowHeight } = systemInfo()
-    if (gaps.some(({ top, bottom }) => bottom >= 0 && top <= windowHeight)) recommend.clearRecommendTopPlaceholder()
+    if (!gaps.some(({ top, bottom }) => bottom >= 0 && top <= windowHeight)) return
+    const below = `.recommend-page-${recommend.recommendFeed.value?.pages[0]?.page}`
+    const before = await measure(below)
+    recommend.clearRecommendTopPlaceholder()
+    const after = await measure(below)
+    // most engines keep what the buyer looks at in its place by themselves, but not all
+    if (before && after && before.top - after.top > windowHeight) scrollIntoView(below)
   }
 
   watch(
