@@ -47,7 +47,14 @@ function wait() {
   const next = jobs[0]
   if (!next) return
   const ms = Math.min(Math.max(next.time - clock.now(), 0), 2 ** 31 - 1) // the longest that a timer can wait
-  timer = setTimeout(() => clock.advance(0), ms)
+  timer = setTimeout(() => {
+    try {
+      clock.advance(0)
+    } catch (error) {
+      console.error('[sandbox] a timed job failed:', error)
+      wait()
+    }
+  }, ms)
   timer.unref()
 }
 

@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { callSafely } from './callSafely'
-import { nextTurn } from './clock'
+import { after, nextTurn } from './clock'
 import { setBackground } from './stack/stack'
 import type { LaunchOptions } from './start'
 
@@ -51,6 +51,9 @@ export function reportVisible(visible: boolean): void {
   else hideApp()
 }
 
+/** ms that the phone may take to bring the app back from a dialog */
+const RETURN = 1000
+
 /** Around a dialog of the system: chooser, camera, scanner, viewer, permission question. */
 export async function whileDialog<T>(dialog: () => Promise<T>): Promise<T> {
   dialogs++
@@ -58,5 +61,6 @@ export async function whileDialog<T>(dialog: () => Promise<T>): Promise<T> {
     return await dialog()
   } finally {
     dialogs--
+    after(RETURN, () => document.hidden && reportVisible(false)) // the buyer has left the app from there
   }
 }
