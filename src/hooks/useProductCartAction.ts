@@ -4,10 +4,10 @@ import { addToCart, fetchCartGroupList } from '@/api/cart'
 import { getProductQuantityRule, getProductUnit, getSkuId, getSkuStock, toProductId } from '@/api/productFields'
 import { fetchProductDetail, type ProductDetail, type ProductSku, type ProductSummary } from '@/api/products'
 import { maxPurchasableQuantity, normalizeQuantity } from '@/api/quantityRules'
-import { now } from '@/host/clock'
+import { after, now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageHide } from '@/host/pages'
-import { toast } from '@/host/ui'
+import { loading, toast } from '@/host/ui'
 import { useCartStore } from '@/stores/cart'
 import { invalidatePageRefresh } from '@/utils/refreshGate'
 import { showError } from '@/utils/showError'
@@ -20,6 +20,9 @@ export interface AddedToCart {
   source: 'direct' | 'selector'
   event: Event
 }
+
+/** ms after which a tap without an answer needs a sign that it has arrived */
+const SLOW = 600
 
 /** Taps that follow each other faster are one wish, however soon the cart answers. */
 const ONE_WISH = 400
@@ -53,9 +56,11 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
     if (!id || repeatsTap(id) || addingToCart.value) return
     addingToCart.value = true
     isPageLeft = false
+    let hideLoading = () => {}
+    const cancelLoading = after(SLOW, () => (hideLoading = loading('加载中...')))
     let detail: ProductDetail | undefined
     try {
-      detail = await fetchProductDetail(id)
+      detail = await fetchProductDetail(id, null, true)
       const [only, ...others] = detail.skus ?? []
       if (!only) toast({ title: '商品暂无可售规格' })
       else if (others.length === 0) await addNext(detail, only, { product, event })
@@ -65,6 +70,8 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
       log('error', '[ProductCart] 获取商品详情失败:', failure)
       showError(failure, '获取商品信息失败', '获取商品失败')
     } finally {
+      cancelLoading()
+      hideLoading()
       addingToCart.value = false
     }
   }
