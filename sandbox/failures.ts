@@ -1,11 +1,11 @@
 interface Failure {
   /** the beginning of a call: "POST apis/order", "GET https://cdn.sandbox.test/" */
   match: string
-  /** drop, lost (after the server acted), hang, slow, refuse or an HTTP status */
+  /** drop, lost (after the server acted), hang, slow, late (acts at once), refuse or an HTTP status */
   as: string
   times: number
   text: string
-  /** how long "slow" takes */
+  /** how long "slow" and "late" take */
   ms: number
 }
 
@@ -13,7 +13,7 @@ const planned: Failure[] = []
 
 export const failures = {
   add(failure: Failure): void {
-    if (!/^(drop|lost|hang|slow|refuse|[45]\d\d)$/.test(failure.as))
+    if (!/^(drop|lost|hang|slow|late|refuse|[45]\d\d)$/.test(failure.as))
       throw new Error(`sandbox: can't fail as "${failure.as}"`)
     planned.push(failure)
   },

@@ -109,6 +109,11 @@ function createApp(latency: boolean) {
       await sleep(failure.ms)
       return next()
     }
+    if (failure.as === 'late') {
+      await next()
+      await sleep(failure.ms)
+      return
+    }
     if (failure.as === 'refuse') return refusal(failure.text)
     const status = Number(failure.as)
     if (status) return refusal(failure.text, failure.as, status)

@@ -2,6 +2,7 @@
 export async function claimPage() {
   const { serviceWorker } = navigator
   if (!serviceWorker) throw new Error('The sandbox needs a service worker: open 127.0.0.1 in a normal window.')
+  if (serviceWorker.controller) return // the browser itself looks for a newer worker
   const claimed = new Promise((done) => serviceWorker.addEventListener('controllerchange', done, { once: true }))
   await serviceWorker.register('/__sandbox/worker.js', { scope: '/' })
   const { active } = await serviceWorker.ready

@@ -2,6 +2,7 @@ import { chromium, type Browser, type Page } from 'playwright'
 import { afterAll, onTestFinished } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { serveApp, startSandbox } from '../../sandbox/serve'
+import { phoneScreen, storedLogin, type Buyer } from './phone'
 
 let browser: Promise<Browser> | undefined
 afterAll(async () => {
@@ -24,12 +25,6 @@ export interface Road {
   open(address: string): Promise<void>
   buyer?: Buyer
 }
-interface Buyer {
-  id: string
-  phone: string
-  token: string
-}
-
 /** "demo" is the buyer with all the seed data, "new" one without any; a phone number logs in with the code of every SMS. */
 async function logIn(sandbox: Sandbox, who: string): Promise<Buyer> {
   if (who === 'new') {
@@ -49,13 +44,6 @@ async function logIn(sandbox: Sandbox, who: string): Promise<Buyer> {
   return { id: data.userId, phone, token: data.token }
 }
 
-/** What the app finds on the phone of a buyer who logged in earlier. */
-function storedLogin({ id, phone, token }: Buyer) {
-  const user = { userId: id, username: `buyer_${id}`, displayName: phone, mobile: phone, phone, userType: 2 }
-  const kept = { token, user_info: JSON.stringify(user) }
-  return Object.entries(kept).map(([name, value]) => ({ name, value: JSON.stringify(value) }))
-}
-
 /**
  * The built app on a phone-sized page, against a sandbox of its own. Everything ends with the test.
  * One road at a time in a test file: the sandbox's state is the process's.
@@ -71,11 +59,7 @@ export async function openRoad(o: { buyer?: 'demo' | 'new' | (string & {}); star
   const context = await (
     await browser
   ).newContext({
-    viewport: { width: 375, height: 812 },
-    deviceScaleFactor: 2,
-    hasTouch: true,
-    isMobile: true,
-    locale: 'zh-CN',
+    ...phoneScreen,
     storageState: {
       cookies: [],
       origins: buyer ? [{ origin: new URL(served.url).origin, localStorage: storedLogin(buyer) }] : [],

@@ -229,6 +229,18 @@ describe('the order', () => {
     expect([cart.itemCount, getOrderDataGeneration() - before, said]).toEqual([1, 1, ['下单成功']])
   })
 
+  test('made while another page lay over this one goes on when the buyer returns', async () => {
+    const { result, emit } = await openConfirmation()
+    const restore = replaceHost({ pages: { pages: () => [{}] as never } })
+    await result.handleSubmit()
+    await vi.advanceTimersByTimeAsync(500)
+    expect(opened).toEqual([])
+    restore()
+    emit('show')
+    emit('show')
+    expect([opened.length, result.isDone.value]).toEqual([1, true])
+  })
+
   test('that needs no payment leads to the orders', async () => {
     server.submitOrder = () => ({ orderId: '77', needPayment: null })
     const { result } = await openConfirmation()

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { createCheckoutId } from '@/analytics'
 import type { Address } from '@/api/address'
 import { orderConfirmAccessors, type CheckoutGroup } from '@/api/checkout'
@@ -70,6 +70,10 @@ export function useOrderConfirm() {
     page.later(LEAVE_DELAY, () => void goBack())
   }
 
+  /** The goods have left the cart: ordered already, perhaps by a request whose answer was lost, or removed elsewhere. */
+  const isEmpty = computed(() => price.preview.value !== undefined && !orderGroups.value.length)
+  watch(isEmpty, (empty) => empty && leave(NOTHING_CHOSEN))
+
   function chooseAddress(address: Address | null): boolean {
     if (!address || !hasValidAddressId(address)) return false
     currentAddress.value = address
@@ -89,7 +93,7 @@ export function useOrderConfirm() {
   }
 
   onPageShow(() => {
-    isDone.value = isRedirectingToPayment.value
+    isDone.value = isRedirectingToPayment.value && !submission.takeNextStep()
     if (!isFree()) return
     followAddressBook()
     const chosen = readStorage<Address>(ORDER_CONFIRM_ADDRESS_KEY)
@@ -122,8 +126,7 @@ export function useOrderConfirm() {
       if (currentAddress.value === before) followAddressBook()
       const cached = takeCachedPreview()
       if (cached) price.takeOver(cached)
-      else if (!(await price.previewCheckout({ isFirst: true }))) return
-      if (!orderGroups.value.length) leave(NOTHING_CHOSEN)
+      else await price.previewCheckout({ isFirst: true })
     } catch (failure) {
       log('error', '[OrderConfirm] 加载订单数据失败:', failure)
     } finally {
@@ -157,6 +160,7 @@ export function useOrderConfirm() {
     isSubmitting,
     isRedirectingToPayment,
     isDone,
+    isEmpty,
     isPricing: price.isPricing,
     isUnavailable: price.isUnavailable,
     currentAddress,

@@ -115,6 +115,19 @@ describe('the cashier', () => {
     expect(loadPendingPayment()).toEqual(earlier)
   })
 
+  test.each([
+    ['under way', () => ({ payStatus: 1 }), 0],
+    ['out of reach', () => Promise.reject(new Error('')), 0],
+    ['unpaid', () => ({ payStatus: 0 }), 1],
+  ])('takes no money twice: an earlier payment for the order is %s', async (_, answer, created) => {
+    savePendingPayment({ ...earlier, orderId: '7' })
+    server.getPaymentResult = answer
+    const { result } = await openCashier()
+    await result.handlePay()
+    expect([named('createPayment').length, launched.length]).toEqual([created, created])
+    expect(lastQuery()).toMatchObject({ status: 'pending', paymentNo: created ? 'P1' : 'P0' })
+  })
+
   test('opens nothing once the buyer has left, and takes up the same payment when they return', async () => {
     const { result, emit, close } = await openCashier()
     const paying = result.handlePay()

@@ -1,6 +1,7 @@
-import { paymentApi, type CreatePaymentResult } from '@/api/payments'
+import { paymentApi, type CreatePaymentResult, type PaymentResult } from '@/api/payments'
 import { now, random } from '@/host/clock'
 import { launchAppCashier, type AppCashierProvider } from '@/utils/appCashier'
+import { isHandledAuthError } from '@/utils/authError'
 import { clearPendingPayment, loadPendingPayment, savePendingPayment } from '@/utils/pendingPayment'
 import { toTrimmedId } from '@/utils/values'
 
@@ -19,6 +20,27 @@ export interface PaymentOrder {
 /** At most 32 characters. */
 export function createPaymentRequestId(): string {
   return `pay${now().toString(36)}${random().toString(36).slice(2, 12)}`.slice(0, 32)
+}
+
+const PROCESSING = 1
+const PAID = 2
+
+/**
+ * An earlier payment for the same order whose money may be on its way: another one would take it twice. One that can't
+ * be asked about counts as such.
+ */
+export async function findPaymentUnderWay(order: PaymentOrder): Promise<PaymentResult | undefined> {
+  const pending = loadPendingPayment()
+  if (pending?.orderId !== order.orderId) return undefined
+  if (pending.subOrderId && order.subOrderId && pending.subOrderId !== order.subOrderId) return undefined
+  const { paymentNo } = pending
+  try {
+    const result = await paymentApi.queryPaymentResult(paymentNo)
+    return [PROCESSING, PAID].includes(Number(result.payStatus)) ? { ...result, paymentNo } : undefined
+  } catch (failure) {
+    if (isHandledAuthError(failure)) throw failure
+    return { paymentNo }
+  }
 }
 
 export async function createPayment(

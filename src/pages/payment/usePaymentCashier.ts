@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { createCheckoutId, toEventText, trackCommerceEvent, trackPaymentFail } from '@/analytics'
 import { orderApi, type BuyerOrder } from '@/api/orders'
+import { getOrderActionGroup, getOrderStatusText } from '@/api/orderStatus'
 import type { CreatePaymentResult } from '@/api/payments'
 import { useCountdown } from '@/hooks/useCountdown'
 import { useOwnPage } from '@/hooks/useOwnPage'
@@ -13,7 +14,13 @@ import { isHandledAuthError } from '@/utils/authError'
 import { pad2 } from '@/utils/format'
 import { goBack, replacePage } from '@/utils/router'
 import { toFiniteNumber, toNumberOrNull } from '@/utils/values'
-import { createPayment, createPaymentRequestId, openOutsideCashier, type PaymentOrder } from './startPayment'
+import {
+  createPayment,
+  createPaymentRequestId,
+  findPaymentUnderWay,
+  openOutsideCashier,
+  type PaymentOrder,
+} from './startPayment'
 
 export type PaymentChannel = 'WECHAT' | 'ALIPAY'
 
@@ -98,6 +105,12 @@ export function usePaymentCashier() {
     }
   }
 
+  /** An order that was paid or cancelled meanwhile has not run out of time. "" while it can be paid. */
+  const closedText = computed(() => {
+    const text = getOrderStatusText(order.value?.orderStatus)
+    return text && getOrderActionGroup(order.value?.orderStatus) !== 'PENDING_PAY' ? `订单${text}` : ''
+  })
+
   const eventProperties = () => ({
     checkout_id: target.checkoutId,
     order_id: toEventText(target.orderId),
@@ -135,6 +148,11 @@ export function usePaymentCashier() {
     const method = PAY_METHOD_CODE[selectedMethod.value]
     requestId ||= createPaymentRequestId()
     try {
+      const underWay = await findPaymentUnderWay(target)
+      if (underWay) {
+        payment.value = underWay
+        return await openPaymentResult('pending')
+      }
       const created = await createPayment(target, method, requestId)
       payment.value = created
       // The buyer has left: no other app may open now. The button leads to this same payment again.
@@ -177,6 +195,7 @@ export function usePaymentCashier() {
     isLoading,
     isPaying,
     isTimeout,
+    closedText,
     formatAmount,
     loadOrder,
     handleMethodChange,

@@ -39,6 +39,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
   /** the order is made, and the page has nothing left to do */
   const isRedirectingToPayment = ref(false)
   let submitRequestId = ''
+  let nextStep: (() => void) | undefined
 
   function submitRequest(): SubmitOrderRequest {
     const { couponSelectionMode, promotionQuoteToken } = price.preview.value ?? {}
@@ -106,19 +107,29 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     invalidatePageRefresh(USER_PAGE)
     isRedirectingToPayment.value = true
     toast({ title: '下单成功', icon: 'success' })
-    page.later(SUCCESS_SHOWN, () => {
+    nextStep = () => {
       if (needPayment !== undefined && Number(needPayment) === 0) {
         writeStorage(ORDER_LIST_STATUS_KEY, 'PENDING_SHIPMENT')
         void replacePage('/pages/order/list')
       } else {
         void openPage('/pages/payment/index', { orderId, paymentTarget: 'ORDER', checkoutId: checkoutId() })
       }
-    })
+    }
+    page.later(SUCCESS_SHOWN, takeNextStep)
+  }
+
+  /** Once, and from this page only: when another one lies over it, the step waits for the buyer's return. */
+  function takeNextStep(): boolean {
+    const step = nextStep
+    nextStep = undefined
+    step?.()
+    return step !== undefined
   }
 
   return {
     isSubmitting,
     isRedirectingToPayment,
+    takeNextStep,
     /** What is ordered has changed, so the next submission is another order. */
     forgetRequest: () => void (submitRequestId = ''),
     async submitOrder(): Promise<void> {

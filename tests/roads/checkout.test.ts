@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import { openRoad, type Road } from './road'
+
+/** The server's word on the buyer's orders and cart. */
+async function askServer(road: Road, path: string, body?: object) {
+  const answer = await fetch(`http://127.0.0.1:${road.sandbox.port}/api.sandbox.test/apis/order/buyer/${path}`, {
+    method: body ? 'POST' : 'GET',
+    headers: { 'content-type': 'application/json', authorization: `Bearer ${road.buyer?.token}` },
+    body: body && JSON.stringify(body),
+  })
+  return (await answer.json()).data
+}
+const newestOrder = async (road: Road) => (await askServer(road, 'pageOrders', { pageNum: 1, pageSize: 1 })).list[0]
+
+/** The lines that stand ticked in the demo buyer's cart. */
+async function tickedLines(road: Road): Promise<string[]> {
+  const { groups } = await askServer(road, 'cart/groupList')
+  const items: { id: string; checked: boolean; available: boolean }[] = groups.flatMap(
+    ({ items }: { items: [] }) => items,
+  )
+  return items.filter(({ checked, available }) => checked && available).map(({ id }) => id)
+}
+
+const cashier = ({ page }: Road) => page.frameLocator('iframe[title="其他应用"]')
+
+test('from the cart through coupon, order and cashier to a paid order', async () => {
+  const road = await openRoad({ buyer: 'demo' })
+  const { page, open } = road
+  const ids = await tickedLines(road)
+  await open(`/pages/order/confirm?cartItemIds=${ids.join()}`)
+
+  const pay = page.getByRole('button', { name: /^支付 ¥/ })
+  await pay.waitFor()
+  const withCoupon = await pay.innerText()
+  await page.getByText('优惠券', { exact: true }).click()
+  await page.getByAltText('已选择').click()
+  await page.getByText('确定', { exact: true }).click()
+  await page.getByText('未使用').waitFor()
+  expect(await pay.innerText()).not.toBe(withCoupon)
+  const amount = Number((await pay.innerText()).replace(/^.*¥/, ''))
+  await pay.click()
+
+  await page.getByText(`确认支付¥${amount}`).click()
+  await cashier(road)
+    .getByText(`¥${amount.toFixed(2)}`)
+    .waitFor()
+  await cashier(road).getByText('确认支付').click()
+  await page.getByText('支付成功').waitFor()
+  await page
+    .getByText(`¥${amount.toFixed(2)}`)
+    .last()
+    .waitFor()
+
+  const order = await newestOrder(road)
+  const whole = await askServer(road, `orderDetail?orderId=${order.orderId}&subOrderId=`)
+  expect(whole).toMatchObject({ orderStatus: 1, actualPayAmount: amount, couponAmount: 0 })
+  const left = await tickedLines(road)
+  expect(left.filter((id) => ids.includes(id))).toEqual([])
+  expect(road.errors).toEqual([])
+})
+
+test('a payment may fail, be closed or be left waiting, and the app may end meanwhile', async () => {
+  const road = await openRoad({ buyer: 'demo' })
+  const { page, open, control } = road
+  const [id] = await tickedLines(road)
+  await open(`/pages/order/confirm?cartItemIds=${id}`)
+  await page.getByRole('button', { name: /^支付 ¥/ }).click()
+  await page.getByText('微信').click()
+  await page.getByText('确认支付').click()
+  await cashier(road).getByText('支付失败').click()
+  await page.getByText('余额不足').waitFor()
+
+  await page.getByText('重新支付').click()
+  await cashier(road).getByText('返回商家').click()
+  await page.getByText('尚未完成支付').waitFor()
+
+  await page.getByText('立即支付').click()
+  await cashier(road).getByText('处理中').click()
+  await page.getByText('支付处理中').waitFor()
+
+  await page.goto('about:blank')
+  control('cashier.set', { payStatus: 2 })
+  expect(await newestOrder(road)).toMatchObject({ orderStatus: 1, paymentMethodText: '微信支付' })
+  await open('/')
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('pending_payment'))).toBeNull()
+})

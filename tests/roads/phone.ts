@@ -1,0 +1,21 @@
+/** The browser as a phone. */
+export const phoneScreen = {
+  viewport: { width: 375, height: 812 },
+  deviceScaleFactor: 2,
+  hasTouch: true,
+  isMobile: true,
+  locale: 'zh-CN',
+}
+
+export interface Buyer {
+  id: string
+  phone: string
+  token: string
+}
+
+/** What the app finds on the phone of a buyer who logged in earlier. */
+export function storedLogin({ id, phone, token }: Buyer) {
+  const user = { userId: id, username: `buyer_${id}`, displayName: phone, mobile: phone, phone, userType: 2 }
+  const kept = { token, user_info: JSON.stringify(user) }
+  return Object.entries(kept).map(([name, value]) => ({ name, value: JSON.stringify(value) }))
+}
