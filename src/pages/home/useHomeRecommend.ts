@@ -23,8 +23,10 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pro
 
   const refreshes = newestWins()
 
+  /** Products on the screen stay until the new ones are there. */
   async function recommendRefresh(): Promise<void> {
     const isCurrent = refreshes.start()
+    feeds.value = feeds.value.filter(({ nextDisplayOrder }) => nextDisplayOrder > 0)
     const place = productLocation.value
     const fresh = createFeed(key.value)
     const [fixed, page] = await Promise.allSettled([
