@@ -65,7 +65,10 @@ test('buying an order again and paying it ends with the paid order in the list',
   }
   const card = page.locator('.order-card:visible').first() // the paid order's list lies over the one it began in
 
-  await card.getByText('立即支付').tap()
+  const pay = card.getByText('立即支付')
+  const timeLeft = await pay.innerText()
+  await expect.poll(() => pay.innerText(), { timeout: 3000 }).not.toBe(timeLeft)
+  await pay.tap()
   await payThere()
   await card.getByText('待接单').waitFor()
 
