@@ -44,7 +44,7 @@ test('from the cart through coupon, order and cashier to a paid order', async ()
   await cashier(road)
     .getByText(`¥${amount.toFixed(2)}`)
     .waitFor()
-  await cashier(road).getByText('确认支付').click()
+  await road.tapOutside('确认支付')
   await page.getByText('支付成功').waitFor()
   await page
     .getByText(`¥${amount.toFixed(2)}`)
@@ -67,15 +67,15 @@ test('a payment may fail, be closed or be left waiting, and the app may end mean
   await page.getByRole('button', { name: /^支付 ¥/ }).click()
   await page.getByText('微信').click()
   await page.getByText('确认支付').click()
-  await cashier(road).getByText('支付失败').click()
+  await road.tapOutside('支付失败')
   await page.getByText('余额不足').waitFor()
 
   await page.getByText('重新支付').click()
-  await cashier(road).getByText('返回商家').click()
+  await road.tapOutside('返回商家')
   await page.getByText('尚未完成支付').waitFor()
 
   await page.getByText('立即支付').click()
-  await cashier(road).getByText('处理中').click()
+  await road.tapOutside('处理中')
   await page.getByText('支付处理中').waitFor()
 
   await page.goto('about:blank')

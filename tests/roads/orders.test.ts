@@ -54,11 +54,10 @@ test('an order of every status shows its text, its amounts and what can be done 
 })
 
 test('buying an order again and paying it ends with the paid order in the list', async () => {
-  const { page, errors } = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
-  const cashier = page.frameLocator('iframe[title="其他应用"]')
+  const { page, errors, tapOutside } = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
   const payThere = async () => {
     await page.getByText(/^确认支付/).tap()
-    await cashier.getByText('确认支付').click()
+    await tapOutside('确认支付')
     await page.getByText('支付成功').waitFor()
     await page.getByText('查看订单').tap()
     await page.getByRole('tab', { name: '全部' }).waitFor()

@@ -1,5 +1,5 @@
 import { chromium, type Browser, type Page } from 'playwright'
-import { afterAll, onTestFinished } from 'vitest'
+import { afterAll, expect, onTestFinished } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { serveApp, startSandbox } from '../../sandbox/serve'
 import { phoneScreen, storedLogin, type Buyer } from './phone'
@@ -23,8 +23,11 @@ export interface Road {
   errors: string[]
   /** opens a page of the app as a fresh start at its address */
   open(address: string): Promise<void>
+  /** taps something in the other app that this one has opened, and so may return from it */
+  tapOutside(text: string): Promise<void>
   buyer?: Buyer
 }
+
 /** "demo" is the buyer with all the seed data, "new" one without any; a phone number logs in with the code of every SMS. */
 async function logIn(sandbox: Sandbox, who: string): Promise<Buyer> {
   if (who === 'new') {
@@ -72,7 +75,19 @@ export async function openRoad(o: { buyer?: 'demo' | 'new' | (string & {}); star
   page.on('pageerror', (error) => errors.push(String(error)))
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
 
+  // phones report one return twice, so the app takes a second one within a second for the same: no buyer is that fast
+  let shownAt = 0
+  page.on('console', (message) => {
+    if (message.text() === 'App Show') shownAt = Date.now()
+  })
+  const tapOutside = async (text: string) => {
+    const button = page.frameLocator('iframe[title="其他应用"]').getByText(text)
+    await button.waitFor()
+    await expect.poll(() => Date.now() - shownAt).toBeGreaterThan(1000)
+    await button.click()
+  }
+
   const open = async (address: string) => void (await page.goto(new URL(address, served.url).href))
   await open(o.start ?? '/')
-  return { page, url: served.url, sandbox, control: sandbox.control, errors, open, buyer }
+  return { page, url: served.url, sandbox, control: sandbox.control, errors, open, tapOutside, buyer }
 }
