@@ -205,6 +205,14 @@ describe('navigation', () => {
     vi.useRealTimers()
   })
 
+  it('takes the second tap on the way back for none on the page below', async () => {
+    const tapped = () => document.elementFromPoint(10, 10)?.closest('.host-page')
+    await host.push({ url: '/pages/list?n=a', duration: 0 })
+    await host.back()
+    expect(tapped()).toBeNull()
+    await vi.waitFor(() => expect(tapped()).not.toBeNull())
+  })
+
   it('shows no query of a page whose query is secret, and never opens it again from the address', async () => {
     await host.push({ url: '/pages/chat?n=chat&token=secret', duration: 0 })
     expect(address()).toBe('/pages/chat')

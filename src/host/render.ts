@@ -145,7 +145,11 @@ function areaFor(element: Element, margin: string): IntersectionObserverInit {
   return { root: area ?? document, rootMargin: margin }
 }
 
-export function observe(element: Element, { thresholds, margin }: ObserveOptions, fn: (seen: Seen) => void): () => void {
+export function observe(
+  element: Element,
+  { thresholds, margin }: ObserveOptions,
+  fn: (seen: Seen) => void,
+): () => void {
   const observer = new IntersectionObserver(
     (entries) => {
       const last = entries[entries.length - 1]

@@ -70,6 +70,7 @@ export function mountPage(page: Page, content: PageContent, duration: number): v
     leaveWithin = within
     page.element = undefined
     concealCovered()
+    holder.className = 'host-tap-shield'
     render(null, holder)
   }
   followScroll(page, area)
