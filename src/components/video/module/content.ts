@@ -7,9 +7,12 @@ export type ContentVideoOptions = Pick<
   'src' | 'poster' | 'autoplay' | 'muted' | 'loop' | 'controls' | 'objectFit'
 >
 
-/** A video of the content library: the engine's own controls, and no thought of what else the page shows. */
+/** A video of the content library, with the engine's own controls. It rests while its page is covered. */
 export function createContentModule(env: RenderEnv): RenderModule {
   let video: HTMLVideoElement | undefined
+  const stopListening = env.on('visibility', () => {
+    if (env.isHidden()) video?.pause()
+  })
 
   function create(owner: RenderOwner, host: HTMLElement): HTMLVideoElement {
     const element = createVideoElement(env.document)
@@ -23,8 +26,7 @@ export function createContentModule(env: RenderEnv): RenderModule {
     updateVideo(options: ContentVideoOptions, _before: unknown, owner: RenderOwner, host: HTMLElement) {
       video ??= create(owner, host)
       const { src, poster, autoplay, muted, loop, controls, objectFit } = options
-      Object.assign(video, { autoplay, muted, loop, controls })
-      if (poster) video.poster = poster
+      Object.assign(video, { poster, autoplay, muted, loop, controls })
       video.style.pointerEvents = controls ? 'auto' : 'none'
       video.style.objectFit = fitOf(objectFit, 'contain')
       if (src && src !== video.getAttribute('src')) {
@@ -32,5 +34,6 @@ export function createContentModule(env: RenderEnv): RenderModule {
         video.src = src
       }
     },
+    destroyed: stopListening,
   }
 }

@@ -12,6 +12,7 @@ const FULLSCREEN_BOTTOM = 32
 export interface ControlActions {
   /** px from the lower edge to the buttons */
   bottom: number
+  isPlaying(): boolean
   togglePlayback(): void
   toggleMuted(): void
   toggleFullscreen(): void
@@ -50,7 +51,7 @@ export function createControlsModel(
   /** They leave only a video that plays. */
   function hideSoon(): void {
     cancelHide?.()
-    cancelHide = state.isEnabled && !video.paused && !state.isDragging ? after(HIDE_DELAY, hide) : undefined
+    cancelHide = state.isEnabled && actions.isPlaying() && !state.isDragging ? after(HIDE_DELAY, hide) : undefined
   }
 
   function show(): void {
@@ -59,7 +60,7 @@ export function createControlsModel(
   }
 
   function refresh(): void {
-    state.isPlaying = !video.paused
+    state.isPlaying = actions.isPlaying()
     state.isMuted = video.muted
     state.position = finite(video.currentTime)
     state.duration = finite(video.duration)

@@ -95,6 +95,7 @@ export function createPlayback(
       if (isAway && unloadWhenInactive && !showsFirstFrame) source.releaseAfter(AWAY_DELAY)
       return
     }
+    if (isWanted) isPriming = false // it just plays on
     const isNew = (isWanted || showsFirstFrame) && source.attach(src)
     if (isNew && !showsFirstFrame) hide()
     if (!isWanted) {
@@ -113,14 +114,15 @@ export function createPlayback(
 
   async function primeFirstFrame(): Promise<void> {
     if (isWanted || isPriming || hasFrame()) return reveal()
-    const { muted } = video
     isPriming = video.muted = true
     await video.play().catch(() => {})
-    if (video.paused) isPriming = false
-    else video.pause() // its event ends the priming
-    video.currentTime = 0
-    video.muted = muted
-    reveal()
+    if (!isWanted) {
+      if (video.paused) isPriming = false
+      else video.pause() // its event ends the priming
+      video.currentTime = 0
+    }
+    video.muted = options?.muted ?? true
+    sync()
   }
 
   const listeners = {
@@ -187,6 +189,7 @@ export function createPlayback(
 
   return {
     source,
+    isPlaying: () => !video.paused && !isPriming,
     update(next: RenderVideoOptions): void {
       const before = options
       options = next

@@ -204,6 +204,26 @@ test('the decoration player shows its first frame without playing, and keeps it 
   expect(video.hasAttribute('src')).toBe(true)
 })
 
+test('the play button plays a video whose first frame is still on its way', async () => {
+  const { host, scrollTo, fire, engine, play, reports, video } = openPlayer(
+    { autoplay: false, controls: true, muted: false },
+    { showsFirstFrame: true, controlsBottom: 8 },
+  )
+  let arrive = () => {}
+  play.mockImplementation(() => {
+    engine.paused = false
+    return new Promise((resolve) => (arrive = resolve))
+  })
+  scrollTo(0)
+  fire('loadedmetadata')
+  await nextTick()
+  host.querySelector<HTMLElement>('[aria-label="播放"]')?.click()
+  expect(reports[reports.length - 1]?.detail).toEqual({ playing: true })
+  arrive()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([engine.paused, video.muted]).toEqual([false, false])
+})
+
 test('the controls leave a playing video alone and return with a tap or a pause', async () => {
   const { host, scrollTo, video, engine, reports } = openPlayer({ controls: true, forwardRenderEvents: false })
   const isShown = async () => {

@@ -57,8 +57,9 @@ export function createPlayer(env: RenderEnv, variant: PlayerVariant, host: HTMLE
 
   const controls = createControls(env, host, video, {
     bottom: variant.controlsBottom,
+    isPlaying: playback.isPlaying,
     togglePlayback() {
-      const playing = video.paused
+      const playing = !playback.isPlaying()
       report('playbackrequest', { playing })
       playback.request(playing)
     },
