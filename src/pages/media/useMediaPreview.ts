@@ -86,5 +86,5 @@ export function useMediaPreview(player: Readonly<Ref<{ pause(): void } | null>>)
     return true
   })
 
-  return { source, status, reloadKey, isPageVisible, isFullscreen, hasFailed, retry, followFullscreen, fail, leave }
+  return { source, status, reloadKey, isPageVisible, isFullscreen, retry, followFullscreen, fail, leave }
 }
