@@ -1,5 +1,5 @@
 import { CATEGORY_PLACEHOLDER_PATH } from '@/utils/assets'
-import { resolveCdnUrl } from '@/utils/cdn'
+import { buildCdnThumbnailUrl, resolveCdnUrl } from '@/utils/cdn'
 import { toFiniteNumber, toNumberOrNull, toText } from '@/utils/values'
 import type { ProductSku, ProductSummary } from './products'
 import { buildQuantityRule, resolveQuantityUnit, type QuantityRule } from './quantityRules'
@@ -46,6 +46,10 @@ export const getProductImages = (product: Product): string[] => imagesOf(product
 export function getProductCoverImage(product: Product): string {
   return getProductImages(product)[0] || getSkuFirstImage(product?.skus?.[0]) || CATEGORY_PLACEHOLDER_PATH
 }
+
+/** Of a card, as small as the CDN makes it; "" for a product without pictures. */
+export const getProductThumbnail = (product: Product): string =>
+  buildCdnThumbnailUrl(product?.mainImages?.[0] || product?.skus?.[0]?.skuImages[0])
 
 export function getProductListPrice(product: Product): number {
   return toNumberOrNull(product?.minPrice) ?? getSkuPrice(product?.skus?.[0])

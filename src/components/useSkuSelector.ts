@@ -19,6 +19,7 @@ import {
   normalizeQuantity,
 } from '@/api/quantityRules'
 import { toast } from '@/host/ui'
+import { buildCdnThumbnailUrl } from '@/utils/cdn'
 
 export interface SkuSelectorProps {
   visible: boolean
@@ -183,7 +184,9 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
     canDecrease: computed(() => !props.loading && quantity.value > rule.value.minQuantity),
     canIncrease: computed(() => !props.loading && quantity.value < cap.value),
     canConfirm: computed(() => !props.loading && !findError()),
-    image: computed(() => getSkuFirstImage(selectedSku.value) || getProductCoverImage(product.value)),
+    image: computed(() =>
+      buildCdnThumbnailUrl(getSkuFirstImage(selectedSku.value) || getProductCoverImage(product.value)),
+    ),
     /** ["12", "5"] for 12.50 */
     price: computed(() => {
       const price = getSkuPrice(selectedSku.value) || getLowestSkuPrice(product.value)

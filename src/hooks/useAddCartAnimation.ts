@@ -1,5 +1,5 @@
 import { computed, getCurrentInstance, nextTick, onScopeDispose, ref } from 'vue'
-import { getProductImages, getSkuFirstImage, toProductId } from '@/api/productFields'
+import { getProductThumbnail, toProductId } from '@/api/productFields'
 import { after } from '@/host/clock'
 import { measure, rpxToPx, systemInfo, touchPoint } from '@/host/system'
 import { useProductCartAction, type AddedToCart } from './useProductCartAction'
@@ -69,7 +69,7 @@ export function useAddCartAnimation(fallbackImage: string) {
     cancelLanding()
     cartFlyBall.value = {
       visible: true,
-      image: getProductImages(product)[0] || getSkuFirstImage(product.skus[0]) || fallbackImage,
+      image: getProductThumbnail(product) || fallbackImage, // the card has loaded it
       left: from.x - rpxToPx(36),
       top: from.y - rpxToPx(36),
       endX,
