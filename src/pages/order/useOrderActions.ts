@@ -140,6 +140,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     afterSalesOrder.value = buildAftersalesOrderSnapshot(order)
     initialAftersaleType.value = type
     afterSalesPopupVisible.value = true
+    void openPage('/pages/aftersales/list') // until there is a sheet that shows
   }
 
   async function handleAfterSalesSuccess(result: AftersaleApplyResult): Promise<void> {

@@ -111,7 +111,8 @@ export function useOrderDetail() {
     orderStatusTitle: computed(
       () =>
         toTrimmedText(order.value?.orderStatusText) ||
-        getOrderStatusText(order.value?.orderStatus || query.value.orderStatus) ||
+        getOrderStatusText(order.value?.orderStatus) ||
+        getOrderStatusText(query.value.orderStatus) ||
         '订单详情',
     ),
     orderPackageGroups: computed(() => (order.value ? toOrderPackageGroups(order.value) : [])),

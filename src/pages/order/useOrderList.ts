@@ -101,7 +101,8 @@ export function useOrderList() {
 
   const isRefreshing = ref(false)
   const showOrderSkeleton = computed(
-    () => !state.value.list.length && (isLoading.value || (isOpening.value && !state.value.page)),
+    () =>
+      !state.value.list.length && !isRefreshing.value && (isLoading.value || (isOpening.value && !state.value.page)),
   )
 
   const { repurchasedId, handleOrderAction, ...afterSales } = useOrderActions({
@@ -136,8 +137,8 @@ export function useOrderList() {
     /** "" while the next page only waits for the buyer to scroll */
     loadMoreStatus: computed(() => {
       if (orders.isLoadingMore(currentTab.value)) return 'loading'
-      if (orders.hasFailed(currentTab.value)) return 'error'
-      return state.value.hasMore ? '' : 'nomore'
+      if (!state.value.hasMore) return 'nomore'
+      return orders.hasFailed(currentTab.value) ? 'error' : ''
     }),
 
     handleOrderClick: ({ orderId, subOrderId, orderStatus }: BuyerOrder) =>

@@ -93,6 +93,15 @@ describe('the list', () => {
     expect(calls).toEqual(['all 1', 'all 1'])
   })
 
+  it('offers no further page after a failed refresh of a whole list', async () => {
+    const { result } = inPage(useOrderList)
+    await pass(10)
+    answers.pageOrders = () => new Error('太忙了')
+    void result.onRefresh()
+    await pass(10)
+    expect([result.displayOrderList.value.length, result.loadMoreStatus.value]).toEqual([1, 'nomore'])
+  })
+
   it('opens on the tab that another page asked for, once', async () => {
     storage.setItem('order_list_status', 'PENDING_RECEIPT')
     const { result } = inPage(useOrderList)
@@ -161,10 +170,11 @@ describe('the detail page', () => {
   })
 
   it('asks once when the time to pay is over', async () => {
-    answers.orderDetail = () => part('2', { ...unpaid, payRemainingSeconds: calls.length > 1 ? 0 : 5 })
+    answers.orderDetail = () =>
+      part('2', { ...unpaid, orderStatusText: '', payRemainingSeconds: calls.length > 1 ? 0 : 5 })
     const { result } = open()
     await pass(1010)
-    expect(result.payRemainingText.value).toBe('00:04')
+    expect([result.orderStatusTitle.value, result.payRemainingText.value]).toEqual(['待支付', '00:04'])
     await pass(60_000)
     expect([calls.length, result.bottomActions.value.map(({ text }) => text)]).toEqual([2, ['取消订单']])
   })
