@@ -1,82 +1,29 @@
-import { chromium, type BrowserContext, type Frame, type Page } from 'playwright'
+import { chromium, type BrowserContext, type Frame } from 'playwright'
 import { findChromium } from '../../scripts/chromium.mjs'
-import { lines as cartLines } from '../../sandbox/families/cart'
-import { order, partsOf } from '../../sandbox/families/order'
-import { spus } from '../../sandbox/families/catalog'
+import { partsOf } from '../../sandbox/families/order'
 import { db } from '../../sandbox/kit'
 import { toCents } from '../../sandbox/money'
 import { serveApp, startSandbox } from '../../sandbox/serve'
-import { phoneScreen, storedLogin } from './phone'
+import { cashierOf, isPaid, judge, newBuying, type Buying, type Sandbox } from './chaos/buying'
+import { dice, type Dice } from './chaos/dice'
+import { hurry, leaveApp, look, outsideApp, SPEED, tapOn } from './chaos/hurriedPhone'
+import { phoneScreen } from './phone'
 
 /**
- * Buyers who want one thing, to buy what is in their cart, on a phone and a network that do their worst: answers come
- * late or never, taps are doubled, the app is left, ended and started again at any moment. Then the network calms down
- * and they finish. Whatever happened, there is one order, paid once, for an amount that stood on the button.
+ * Buyers who want one thing once, on a phone and a network that do their worst: answers come late or never, taps are
+ * doubled, prices change, the app is left, ended and started again at any moment. Then the network calms down and they
+ * finish. Whatever happened, `judge` says what must be true.
  */
 
-/** Time in the page runs this much faster: waits of the app are short, what it compares with them too. */
-const SPEED = 10
-
-function hurry(speed: number) {
-  const began = Date.now()
-  const realNow = Date.now.bind(Date)
-  Date.now = () => began + (realNow() - began) * speed
-  const { setTimeout: after, setInterval: every } = window
-  window.setTimeout = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) => after(fn, ms / speed, ...rest)) as typeof after
-  window.setInterval = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) =>
-    every(fn, ms / speed, ...rest)) as typeof every
-  let isAway = false
-  Object.defineProperty(document, 'hidden', { get: () => isAway })
-  window.addEventListener('chaos:away', (event) => {
-    isAway = (event as CustomEvent<boolean>).detail
-    document.dispatchEvent(new Event('visibilitychange'))
-  })
-}
-
-/** The texts of all buttons that a finger could reach. A text given is tapped, as often as told. */
-function reach({ text, taps }: { text?: string; taps: number }): string[] {
-  const isReached = (element: Element) => {
-    const { x, y, width, height } = element.getBoundingClientRect()
-    return width > 0 && element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
-  }
-  const textOf = (button: HTMLElement) => button.innerText.replace(/\s+/g, ' ').trim() || button.ariaLabel || ''
-  const buttons = [...document.querySelectorAll('button')].filter(isReached)
-  const wanted = text !== undefined && buttons.find((button) => textOf(button) === text)
-  if (wanted) for (let tap = 0; tap < taps; tap++) wanted.click()
-  return buttons.map(textOf)
-}
-
-/** Repeatable chance. */
-function dice(seed: number) {
-  let state = seed * 0x9e3779b9
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0
-    let t = Math.imul(state ^ (state >>> 15), 1 | state)
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32
-  }
-  return {
-    chance: (share: number) => next() < share,
-    upTo: (most: number) => Math.floor(next() * (most + 1)),
-    pick<T>(list: readonly T[]): T | undefined {
-      return list[Math.floor(next() * list.length)]
-    },
-  }
-}
-type Dice = ReturnType<typeof dice>
-
-const O = 'apis/order/buyer'
 const CALLS = [
-  `POST ${O}/checkout/preview`,
-  `POST ${O}/submitOrder`,
-  `GET ${O}/getOrderSaga`,
-  `GET ${O}/orderDetail`,
-  `POST ${O}/createPayment`,
-  `GET ${O}/cashier/getPaymentResult`,
+  'POST apis/order/buyer/checkout/preview',
+  'POST apis/order/buyer/submitOrder',
+  'GET apis/order/buyer/getOrderSaga',
+  'GET apis/order/buyer/orderDetail',
+  'POST apis/order/buyer/createPayment',
+  'GET apis/order/buyer/cashier/getPaymentResult',
   'GET apis/user/buyer/address',
 ]
-
-type Sandbox = Awaited<ReturnType<typeof startSandbox>>
 
 /** Half of the calls go wrong once or twice, each in its own way. */
 function spoilNetwork({ control }: Sandbox, { chance, pick, upTo }: Dice): void {
@@ -89,78 +36,11 @@ function spoilNetwork({ control }: Sandbox, { chance, pick, upTo }: Dice): void 
   }
 }
 
-interface Buying {
-  page: Page
-  url: string
-  sandbox: Sandbox
-  buyerId: string
-  token: string
-  confirmation: string
-  /** amounts that stood on a pressed pay button, in cents */
-  agreed: Set<number>
-  story: string[]
-}
-
-const callApi = async ({ port }: Sandbox, token: string, path: string, body: object) => {
-  const answer = await fetch(`http://127.0.0.1:${port}/api.sandbox.test/${path}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
-    body: JSON.stringify(body),
-  })
-  return (await answer.json()).data
-}
-
-async function newBuying(page: Page, url: string, sandbox: Sandbox, { upTo, pick }: Dice): Promise<Buying> {
-  const buyer = sandbox.control('buyer.create') as { buyerId: string; phone: string; token: string }
-  const { buyerId, token } = buyer
-  const place = { province: '浙江省', city: '杭州市', district: '西湖区', detailAddress: '文三路1号' }
-  for (const receiverName of ['王麦', '林可']) {
-    await callApi(sandbox, token, 'apis/user/buyer/address/add', { ...place, receiverName, receiverPhone: buyer.phone })
-  }
-  for (const coupon of ['free', 'amount']) {
-    sandbox.control('coupon.give', { buyerId, coupon: db.names[`coupon.${coupon}`] })
-  }
-  const goods = spus().filter((one) => one.status === 4 && one.minOrderQty === 1 && (one.skus[0]?.stockQty ?? 0) > 50)
-  for (let line = 0; line <= upTo(2); line++) {
-    await callApi(sandbox, token, `${O}/cart/add`, { skuId: pick(goods)?.skus[0]?.id, quantity: 1 + upTo(3) })
-  }
-  const ids = (db.cart.get(buyerId) ?? []).map(({ id }) => id)
-  const login = storedLogin({ id: buyerId, phone: buyer.phone, token })
-  await page.evaluate((entries) => {
-    localStorage.clear()
-    for (const { name, value } of entries) localStorage.setItem(name, value)
-  }, login)
-  const confirmation = `pages/order/confirm?cartItemIds=${ids.join()}`
-  return { page, url, sandbox, buyerId, token, confirmation, agreed: new Set(), story: [] }
-}
-
-/** Half of the buyers begin at the cashier, so that its mishaps get their share. */
-async function orderByApi({ sandbox, buyerId, token, confirmation, agreed }: Buying): Promise<string> {
-  const addressId = db.address.get(buyerId)?.[0]?.addressId
-  const body = { source: 1, cartItemIds: confirmation.replace(/.*=/, '').split(','), addressId }
-  const preview = await callApi(sandbox, token, `${O}/checkout/preview`, body)
-  const { promotionQuoteToken, payableAmount: expectedAmount } = preview
-  const order = { ...body, promotionQuoteToken, expectedAmount, requestId: 'a' }
-  const { orderId } = await callApi(sandbox, token, `${O}/submitOrder`, order)
-  agreed.add(toCents(expectedAmount))
-  return `pages/payment/index?orderId=${orderId}`
-}
-
-/** Where "pay" leads among the buyer's orders: to one shop's part. "" when there is nothing to pay. */
-function cashierOf({ buyerId }: Buying): string {
-  const due = partsOf(buyerId).find(({ status }) => status === 0)
-  return due ? `pages/payment/index?orderId=${due.orderId}&subOrderId=${due.id}&paymentTarget=SUB_ORDER` : ''
-}
-
-const outsideApp = (page: Page): Frame | undefined => page.frames().find((frame) => frame.url().includes('pay.sandbox'))
-
-const look = (page: Page): Promise<string[]> => page.evaluate(reach, { taps: 0 }).catch(() => [])
-
 async function tap({ page, agreed, story }: Buying, text: string, taps = 1): Promise<void> {
   const [, amount] = /支付 ?¥([\d.]+)$/.exec(text) ?? []
   if (amount) agreed.add(toCents(Number(amount)))
   story.push(`tap ${text}${taps > 1 ? ` × ${taps}` : ''}`)
-  await page.evaluate(reach, { text, taps }).catch(() => {})
+  await tapOn(page, text, taps)
 }
 
 async function restart({ page, url, story }: Buying, path: string): Promise<void> {
@@ -168,9 +48,6 @@ async function restart({ page, url, story }: Buying, path: string): Promise<void
   // the app may just be on its way to another page itself
   await page.goto(url + path).catch(() => page.goto(url + path))
 }
-
-const away = (page: Page, isAway: boolean) =>
-  page.evaluate((detail) => window.dispatchEvent(new CustomEvent('chaos:away', { detail })), isAway).catch(() => {})
 
 /** In the other app. The amount there is what the buyer pays, so it must be one that they agreed to. */
 async function atOutsideCashier(buying: Buying, frame: Frame, choice: string): Promise<string | undefined> {
@@ -185,16 +62,27 @@ async function atOutsideCashier(buying: Buying, frame: Frame, choice: string): P
 }
 
 /** What leads on to a paid order, most urgent first. */
-const FORWARD = [/^知道了$/, /^确认$/, /^确定$/, /支付 ?¥/, /^(立即支付|重新支付|重新查询|重试)$/]
+const FORWARD = [
+  /^知道了$/,
+  /^确认$/,
+  /^确定$/,
+  /支付 ?¥/,
+  /^(结算\([1-9].*|立即购买)$/,
+  /^(立即支付|重新支付|重新查询|重试)$/,
+]
 const forward = (buttons: string[]) => FORWARD.map((form) => buttons.find((one) => form.test(one))).find(Boolean)
 
-/** Ways out of the purchase, and those that lead deep into the address book. */
-const isDetour = (text: string) => !/返回|查看订单|首页|删除|新建|编辑|复制|默认地址/.test(text)
+/** Another way to pay, and buttons that are busy. */
+const DETOUR = /微信|支付宝|关闭|中\.\.\.$/
+/** Another address or coupon. */
+const CHANGE = /文三路|收货物地址|优惠券|元 /
 
 /** A hurried buyer on a bad day: mostly forward, with detours, double taps and looks at other apps. */
 async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<string | undefined> {
-  const { page, sandbox, buyerId, story } = buying
+  const { page, sandbox, story, isBuyNow, agreed, skuIds } = buying
   for (let step = 0; step < 24; step++) {
+    // Goods bought at once are in no cart that an order could empty: what is changed or begun anew is another purchase.
+    const isOrdered = isBuyNow && agreed.size > 0
     await page.waitForTimeout(20 + upTo(60))
     const frame = outsideApp(page)
     if (frame && chance(0.8)) {
@@ -203,53 +91,51 @@ async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<str
       if (problem) return problem
     } else if (chance(0.15)) {
       story.push('leave the app')
-      await away(page, true)
-      await page.waitForTimeout(upTo(60))
-      await away(page, false)
+      await leaveApp(page, upTo(60))
     } else if (chance(0.04)) {
-      const skuId = pick(db.cart.get(buyerId) ?? [])?.skuId
       const price = 10 + upTo(90)
-      if (skuId) sandbox.control('product.set', { skuId, price })
-      if (skuId) story.push(`the merchant asks ¥${price} for one of the goods`)
+      story.push(`the merchant asks ¥${price} for one of the goods`)
+      sandbox.control('product.set', { skuId: pick(skuIds), price })
     } else if (chance(0.06)) {
-      await restart(buying, pick(['', buying.confirmation, cashierOf(buying)]) ?? '')
+      await restart(buying, pick(['', isOrdered ? '' : buying.start, cashierOf(buying)]) ?? '')
     } else {
       const buttons = await look(page)
-      const text = chance(0.65) ? forward(buttons) : pick(buttons.filter(isDetour))
-      if (text === '重新查询' && chance(0.4))
-        await restart(buying, cashierOf(buying)) // why not pay again?
+      const detours = buttons.filter((text) => DETOUR.test(text) || (!isOrdered && CHANGE.test(text)))
+      const text = chance(0.65) ? forward(buttons) : pick(detours)
+      const isImpatient = text === '重新查询' && chance(0.4)
+      if (isImpatient) await restart(buying, cashierOf(buying))
       else if (text) await tap(buying, text, 1 + upTo(2))
     }
   }
   return undefined
 }
 
+/** Payments that were left waiting end well. */
+function settleWaiting({ sandbox, buyerId }: Buying): void {
+  for (const { paymentNo, payStatus, ...payment } of db.payment.payments.values()) {
+    if (payment.buyerId === buyerId && payStatus === 1) sandbox.control('cashier.set', { paymentNo, payStatus: 2 })
+  }
+}
+
 /** With a good network the buyer gets there, from wherever the mishaps have led them. */
 async function finish(buying: Buying): Promise<string | undefined> {
-  const { page, sandbox, buyerId, confirmation, story } = buying
+  const { page, start, story } = buying
   let idle = 0
   for (let step = 0; step < 150; step++) {
-    for (const { paymentNo, ...payment } of db.payment.payments.values()) {
-      const isWaiting = payment.buyerId === buyerId && payment.payStatus === 1
-      if (isWaiting) sandbox.control('cashier.set', { paymentNo, payStatus: 2 }) // the bank has made up its mind
-    }
-    const bought = partsOf(buyerId)
-    const isPaid = bought.length > 0 && bought.every(({ status }) => status === 1)
+    settleWaiting(buying)
     const text = await page.evaluate(() => document.body.innerText).catch(() => '')
     const frame = outsideApp(page)
-    const buttons = await look(page)
-    const next = forward(buttons)
-    if (isPaid && !frame && (text.includes('支付成功') || !/收银台|支付结果/.test(text))) return undefined
+    const isDone = isPaid(buying) && !frame
+    if (isDone && (/支付成功|订单待接单/.test(text) || !/收银台|支付结果/.test(text))) return undefined
+    const next = forward(await look(page))
     if (frame) {
       const problem = await atOutsideCashier(buying, frame, '确认支付')
       if (problem) return problem
     } else if (next) await tap(buying, next)
-    if (frame || next) idle = 0
-    else if (++idle > 25) {
-      // nothing here leads on: the order waits among the buyer's orders, or the goods in the cart
-      if (isPaid && !text.includes('订单待接单')) return `the order is paid, and the app says: ${text}`
-      if (isPaid) return undefined
-      await restart(buying, cashierOf(buying) || confirmation)
+    idle = frame || next ? 0 : idle + 1
+    if (idle > 25) {
+      if (isDone) return `the order is paid, and the app says: ${text}`
+      await restart(buying, cashierOf(buying) || start) // the order waits among the buyer's orders
       idle = 0
     }
     await page.waitForTimeout(30)
@@ -258,19 +144,17 @@ async function finish(buying: Buying): Promise<string | undefined> {
   return 'the buyer does not get to a paid order'
 }
 
-/** What must be true whatever has happened. */
-function judge({ buyerId, agreed, confirmation }: Buying): string | undefined {
-  const all = partsOf(buyerId)
-  const orderIds = [...new Set(all.map(({ orderId }) => orderId))]
-  if (orderIds.length !== 1) return `${orderIds.length} orders for one purchase`
-  const total = all.reduce((sum, { payable }) => sum + payable, 0)
-  if (!agreed.has(total)) return `the order costs ${total / 100}, which was on no button`
-  const payments = [...db.payment.payments.values()].filter((one) => one.buyerId === buyerId)
-  if (payments.some(({ payStatus }) => payStatus === 4)) return 'money was taken twice'
-  const charged = payments.filter(({ payStatus }) => payStatus === 2)
-  if (charged.reduce((sum, { amount }) => sum + amount, 0) !== total) return 'the payments are not what the order costs'
-  if (cartLines(buyerId, confirmation.split(/[=,]/)).length) return 'the ordered goods are still in the cart'
-  return order(orderIds[0] ?? '') ? undefined : 'the order is gone'
+async function findOrder(buying: Buying): Promise<string | undefined> {
+  await restart(buying, 'pages/order/list')
+  const paid = buying.page.locator('.order-card', { hasText: '待接单' })
+  const isFound = await paid
+    .nth(partsOf(buying.buyerId).length - 1)
+    .waitFor({ timeout: 10_000 })
+    .then(
+      () => true,
+      () => false,
+    )
+  return isFound ? undefined : 'the buyer does not find the paid order'
 }
 
 async function run(
@@ -286,12 +170,11 @@ async function run(
     const luck = dice(seed)
     const buying = await newBuying(page, url, sandbox, luck)
     story = buying.story
-    const start = luck.chance(0.5) ? buying.confirmation : await orderByApi(buying)
     spoilNetwork(sandbox, luck)
-    await restart(buying, start)
+    await restart(buying, buying.start)
     let problem = await muddle(buying, luck)
     sandbox.control('net.clear')
-    problem ??= (await finish(buying)) ?? judge(buying)
+    problem ??= (await finish(buying)) ?? judge(buying) ?? (await findOrder(buying))
     return problem ? { seed, problem, story } : undefined
   } catch (failure) {
     return { seed, problem: String(failure), story }

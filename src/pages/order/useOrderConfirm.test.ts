@@ -241,6 +241,18 @@ describe('the order', () => {
     expect([opened.length, result.isDone.value]).toEqual([1, true])
   })
 
+  test('is not made while the buyer is on the way to another address', async () => {
+    const { result, emit } = await openConfirmation()
+    const choosing = result.handleSelectAddress()
+    replaceHost({ pages: { pages: () => [{}] as never } })
+    await Promise.all([choosing, result.handleSubmit()])
+    await result.handleSubmit()
+    expect(named('submitOrder')).toEqual([])
+    emit('show')
+    await result.handleSubmit()
+    expect(named('submitOrder')).toHaveLength(1)
+  })
+
   test('that needs no payment leads to the orders', async () => {
     server.submitOrder = () => ({ orderId: '77', needPayment: null })
     const { result } = await openConfirmation()

@@ -49,6 +49,8 @@ export function useOrderConfirm() {
   /** the buyer has come back to a page whose order is made */
   const isDone = ref(false)
   let repurchase: RepurchaseCheckoutHandOff | undefined
+  /** from the tap to the return: an order sent meanwhile would go to the address that the buyer is about to change */
+  let isChoosingAddress = false
   /** the store's list is the server's, so an address that it lacks is gone */
   let isAddressListLoaded = false
 
@@ -93,6 +95,7 @@ export function useOrderConfirm() {
   }
 
   onPageShow(() => {
+    isChoosingAddress = false
     isDone.value = isRedirectingToPayment.value && !submission.takeNextStep()
     if (!isFree()) return
     followAddressBook()
@@ -134,9 +137,11 @@ export function useOrderConfirm() {
     }
   }
 
-  function handleSelectAddress(): void {
-    if (!isFree()) return
-    void openPage('/pages/user/address', { select: 1, from: 'orderConfirm' }, { selectAddress: chooseAddress })
+  async function handleSelectAddress(): Promise<void> {
+    if (!isFree() || isChoosingAddress) return
+    isChoosingAddress = true
+    await openPage('/pages/user/address', { select: 1, from: 'orderConfirm' }, { selectAddress: chooseAddress })
+    if (page.isOnTop()) isChoosingAddress = false // it did not open
   }
 
   /** Remarks cost nothing: the next price and the order carry them. */
@@ -148,7 +153,7 @@ export function useOrderConfirm() {
   }
 
   async function handleSubmit(): Promise<void> {
-    if (isLoading.value || !isFree() || coupons.isCouponPreviewing.value) return
+    if (isLoading.value || !isFree() || coupons.isCouponPreviewing.value || isChoosingAddress) return
     if (!hasValidAddressId(currentAddress.value)) return toast({ title: '请选择收货地址' })
     if (!price.previewReady.value || !orderGroups.value.length) return
     if (!hasGoods.value) return toast({ title: NOTHING_CHOSEN })

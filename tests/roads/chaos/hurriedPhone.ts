@@ -1,0 +1,52 @@
+import type { Frame, Page } from 'playwright'
+
+/** Time in the page runs this much faster: waits of the app are short, what it compares with them too. */
+export const SPEED = 10
+
+export function hurry(speed: number) {
+  const began = Date.now()
+  const realNow = Date.now.bind(Date)
+  Date.now = () => began + (realNow() - began) * speed
+  const { setTimeout: after, setInterval: every } = window
+  window.setTimeout = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) => after(fn, ms / speed, ...rest)) as typeof after
+  window.setInterval = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) =>
+    every(fn, ms / speed, ...rest)) as typeof every
+  let isAway = false
+  Object.defineProperty(document, 'hidden', { get: () => isAway })
+  window.addEventListener('chaos:away', (event) => {
+    isAway = (event as CustomEvent<boolean>).detail
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+}
+
+/** The texts of all buttons that a finger could reach. A text given is tapped, as often as told. */
+function reach({ text, taps }: { text?: string; taps: number }): string[] {
+  const isReached = (element: Element) => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return width > 0 && element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  }
+  const textOf = (button: HTMLElement) => button.innerText.replace(/\s+/g, ' ').trim() || button.ariaLabel || ''
+  const buttons = [...document.querySelectorAll<HTMLElement>('button, .coupon-card')].filter(isReached)
+  const wanted = text !== undefined && buttons.find((button) => textOf(button) === text)
+  if (wanted) for (let tap = 0; tap < taps; tap++) wanted.click()
+  return buttons.map(textOf)
+}
+
+/** What a finger could tap now. */
+export const look = (page: Page): Promise<string[]> => page.evaluate(reach, { taps: 0 }).catch(() => [])
+
+export const tapOn = (page: Page, text: string, taps: number): Promise<unknown> =>
+  page.evaluate(reach, { text, taps }).catch(() => {})
+
+/** The buyer looks at another app for a moment. */
+export async function leaveApp(page: Page, ms: number): Promise<void> {
+  const away = (isAway: boolean) =>
+    page.evaluate((detail) => window.dispatchEvent(new CustomEvent('chaos:away', { detail })), isAway).catch(() => {})
+  await away(true)
+  await page.waitForTimeout(ms)
+  await away(false)
+}
+
+/** The page that plays the other app, while it is open. */
+export const outsideApp = (page: Page): Frame | undefined =>
+  page.frames().find((frame) => frame.url().includes('pay.sandbox'))
