@@ -23,25 +23,29 @@ const renderInline = (node: InlineNode): string => {
   return node.marks?.length ? `<strong>${text}</strong>` : text
 }
 
-function renderTextBlock(tag: string, { attrs, content = [] }: Pick<ParagraphNode, 'attrs' | 'content'>): string {
+function renderTextBlockHtml(tag: string, { attrs, content = [] }: Pick<ParagraphNode, 'attrs' | 'content'>): string {
   const style = attrs?.textAlign ? ` style="text-align:${attrs.textAlign}"` : ''
   return `<${tag}${style}>${content.map(renderInline).join('')}</${tag}>`
 }
 
-const renderListItem = ({ content }: ListItemNode): string =>
-  `<li>${content.map((node) => (node.type === 'paragraph' ? renderTextBlock('p', node) : renderList(node))).join('')}</li>`
+const renderListItemsHtml = (items: ListItemNode[]): string =>
+  items.map(({ content }) => `<li>${renderBlocksToHtml(content)}</li>`).join('')
 
 function renderList({ type, content }: ListNode): string {
   const tag = type === 'bulletList' ? 'ul' : 'ol'
-  return `<${tag}>${content.map(renderListItem).join('')}</${tag}>`
+  return `<${tag}>${renderListItemsHtml(content)}</${tag}>`
 }
 
-function renderBlock(block: Exclude<BlockNode, VideoNode>): string {
+type MarkupBlock = Exclude<BlockNode, VideoNode>
+
+const renderBlocksToHtml = (blocks: MarkupBlock[]): string => blocks.map(renderBlock).join('')
+
+function renderBlock(block: MarkupBlock): string {
   switch (block.type) {
     case 'paragraph':
-      return renderTextBlock('p', block)
+      return renderTextBlockHtml('p', block)
     case 'heading':
-      return renderTextBlock(`h${block.attrs.level}`, block)
+      return renderTextBlockHtml(`h${block.attrs.level}`, block)
     case 'image': {
       const { src, ...words } = block.attrs
       const attrs = Object.entries({ src: sizedPicture(src), ...words })

@@ -121,6 +121,7 @@ describe('HTML descriptions', () => {
       '<img src="https://cdn.test/a.png?x=1&amp;y=2&amp;imageView2/2/w/750/q/75" />',
     ],
     ['<img src=/static/a.png>', '<img src="/static/a.png" />'],
+    ['<img src="/static/&#0;script">', '<img src="/static/&amp;#0;script" />'],
     ['<<x>img src=x onerror=alert(1)>面粉', '&lt;img src=x onerror=alert(1)>面粉'],
     ['<<div>/p>3 < 5<<i>!--', '&lt;/p>3 < 5<<i>!--'],
   ])('%s is cleaned to %s', (html, cleaned) => expect(bare(html)).toBe(cleaned))

@@ -3,9 +3,9 @@ import { decodeEntities, escapeHtml } from './entities'
 import { sizedPicture } from './render'
 
 /** Descriptions from before the structured document are HTML from the merchants' editors, of which little is kept. */
-const DROPPED_WITH_CONTENT =
+const STRIPPED_HTML_TAGS =
   'script style iframe object embed form input button textarea select video audio canvas svg'.split(' ')
-const KEPT = 'p br strong b em i u s ul ol li blockquote h1 h2 h3 h4 h5 h6 img'.split(' ')
+const ALLOWED_HTML_TAGS = 'p br strong b em i u s ul ol li blockquote h1 h2 h3 h4 h5 h6 img'.split(' ')
 
 const text = 'font-size:12px;color:#666;line-height:1.7'
 const list = `margin:8px 0;padding-left:20px;${text}`
@@ -41,7 +41,7 @@ function picture(attributes: string): string {
 
 function rewriteTag(_: string, slash: string, written: string, attributes: string): string {
   const name = written.toLowerCase()
-  if (!KEPT.includes(name)) return ''
+  if (!ALLOWED_HTML_TAGS.includes(name)) return ''
   if (name === 'br') return slash ? '' : `${OWN}br />`
   if (name === 'img') return slash ? '' : picture(attributes)
   if (slash) return `${OWN}/${name}>`
@@ -50,7 +50,7 @@ function rewriteTag(_: string, slash: string, written: string, attributes: strin
 
 /** "" when nothing visible is left. */
 export function sanitizeProductDetailHtml(html: string | null | undefined): string {
-  const marked = withoutHidden((html ?? '').replaceAll(OWN, '').trim(), DROPPED_WITH_CONTENT)
+  const marked = withoutHidden((html ?? '').replaceAll(OWN, '').trim(), STRIPPED_HTML_TAGS)
     .replace(/<(\/?)([a-z][\w-]*)([^>]*)>/gi, rewriteTag)
     // what is left of a tag inside a tag must not become one
     .replace(/<(?=[a-z/!?])/gi, '&lt;')

@@ -16,6 +16,6 @@ export function decodeEntities(html: string): string {
   return html.replace(/&(?:#(\d{1,7})|#x([\da-f]{1,6})|(\w+));/gi, (entity, decimal, hex, name) => {
     if (name) return characters.get(name.toLowerCase()) ?? entity
     const code = hex ? parseInt(hex, 16) : Number(decimal)
-    return code <= 0x10ffff ? String.fromCodePoint(code) : entity
+    return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : entity
   })
 }

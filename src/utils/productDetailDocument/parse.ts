@@ -79,13 +79,15 @@ function parseInlineNode(value: unknown, path: string): InlineNode {
   return { type: 'text', text, marks: marks.map((mark, i) => parseMark(mark, `${path}.marks[${i}]`)) }
 }
 
-function inlineContent({ content }: PlainRecord, path: string): { content?: InlineNode[] } {
-  if (content === undefined) return {}
-  if (!Array.isArray(content)) return fail(`${path}.content`, 'INVALID_CONTAINER', '必须是数组')
-  return { content: content.map((node, i) => parseInlineNode(node, `${path}.content[${i}]`)) }
+function parseInlineList(value: unknown, path: string): InlineNode[] {
+  if (!Array.isArray(value)) return fail(path, 'INVALID_CONTAINER', '必须是数组')
+  return value.map((node, i) => parseInlineNode(node, `${path}[${i}]`))
 }
 
-function parseParagraph(node: PlainRecord, path: string): ParagraphNode {
+const inlineContent = ({ content }: PlainRecord, path: string): { content?: InlineNode[] } =>
+  content === undefined ? {} : { content: parseInlineList(content, `${path}.content`) }
+
+function parseParagraphNode(node: PlainRecord, path: string): ParagraphNode {
   assertKnownKeys(path, node, ['type', 'attrs', 'content'])
   const at = `${path}.attrs`
   const attrs = node.attrs === undefined ? {} : { attrs: readTextAlign(attrsAt(node.attrs, at, ['textAlign']), at) }
@@ -105,8 +107,8 @@ function parseHeading(node: PlainRecord, path: string): HeadingNode {
 
 function parseListChild(value: unknown, path: string): ParagraphNode | ListNode {
   const node = nodeAt(value, path)
-  if (node.type === 'paragraph') return parseParagraph(node, path)
-  if (node.type === 'bulletList' || node.type === 'orderedList') return parseList(node, node.type, path)
+  if (node.type === 'paragraph') return parseParagraphNode(node, path)
+  if (node.type === 'bulletList' || node.type === 'orderedList') return parseListNode(node, node.type, path)
   const rule = 'listItem 内只允许 paragraph / bulletList / orderedList'
   return fail(path, 'UNKNOWN_NODE', `存在不允许的子节点类型：${String(node.type)}（${rule}）`)
 }
@@ -121,7 +123,7 @@ function parseListItem(value: unknown, path: string): ListItemNode {
   return { type: 'listItem', content: children.map((child, i) => parseListChild(child, `${path}.content[${i}]`)) }
 }
 
-function parseList(node: PlainRecord, type: ListNode['type'], path: string): ListNode {
+function parseListNode(node: PlainRecord, type: ListNode['type'], path: string): ListNode {
   assertKnownKeys(path, node, ['type', 'content'])
   const items = filledListAt(node.content, `${path}.content`)
   return { type, content: items.map((item, i) => parseListItem(item, `${path}.content[${i}]`)) }
@@ -140,16 +142,16 @@ function parseImage(node: PlainRecord, path: string): ImageNode {
   return { type: 'image', attrs }
 }
 
-function parseBlock(value: unknown, path: string): BlockNode {
+function parseBlockNode(value: unknown, path: string): BlockNode {
   const node = nodeAt(value, path)
   switch (node.type) {
     case 'paragraph':
-      return parseParagraph(node, path)
+      return parseParagraphNode(node, path)
     case 'heading':
       return parseHeading(node, path)
     case 'bulletList':
     case 'orderedList':
-      return parseList(node, node.type, path)
+      return parseListNode(node, node.type, path)
     case 'image':
       return parseImage(node, path)
     case 'video': {
@@ -176,6 +178,6 @@ export function parseDetailDocument(document: unknown): DetailDocument {
   assertKnownKeys('content', doc, ['type', 'content'])
   if (doc.type !== 'doc') fail('content.type', 'INVALID_CONTAINER', `必须是 'doc'，实际为 ${String(doc.type)}`)
   if (!Array.isArray(doc.content)) return fail('content.content', 'INVALID_CONTAINER', '必须存在且为数组')
-  const blocks = doc.content.map((block, i) => parseBlock(block, `content[${i}]`))
+  const blocks = doc.content.map((block, i) => parseBlockNode(block, `content[${i}]`))
   return { schemaVersion, content: { type: 'doc', content: blocks } }
 }
