@@ -30,19 +30,23 @@ export function oneAtATime<A extends unknown[], T>(load: (...args: A) => Promise
   }
 }
 
-/** One at a time for a buyer's own records: after another login nobody shares the load of the one before. */
-export function oneAtATimeForBuyer<T>(load: () => Promise<T>): () => Promise<T> {
-  let running: { answer: Promise<T>; isSameBuyer: () => boolean } | undefined
+/** One at a time for what `getKey` names, a place say: after it has changed nobody shares the load of before. */
+export function oneAtATimeFor<T>(getKey: () => unknown, load: () => Promise<T>): () => Promise<T> {
+  let running: { answer: Promise<T>; key: unknown } | undefined
   return () => {
-    if (running?.isSameBuyer()) return running.answer
-    const isSameBuyer = sameBuyer()
+    const key = getKey()
+    if (running && running.key === key) return running.answer
     const answer = load().finally(() => {
       if (running?.answer === answer) running = undefined
     })
-    running = { answer, isSameBuyer }
+    running = { answer, key }
     return answer
   }
 }
+
+/** One at a time for a buyer's own records. */
+export const oneAtATimeForBuyer = <T>(load: () => Promise<T>): (() => Promise<T>) =>
+  oneAtATimeFor(() => readSession().token, load)
 
 /** Same buyer: take it before asking; it says whether the login that asked is still held. */
 export function sameBuyer(): () => boolean {

@@ -23,8 +23,8 @@ import { useSplashScreen, type DisplayImage } from './useSplashScreen'
 /** ms between two looks at what has scrolled into view */
 const SCROLL_PAUSE = 80
 
-/** `refreshBanners` loads the advertisements of the page anew. */
-export function useHomePage({ refreshBanners }: { refreshBanners: () => Promise<unknown> }) {
+/** `refreshParts` is for what the parts of the page hold themselves, such as the advertisements. */
+export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unknown> }) {
   const isPageVisible = ref(false)
   const isDataReady = ref(false)
   const isShowing = () => isPageVisible.value
@@ -110,7 +110,7 @@ export function useHomePage({ refreshBanners }: { refreshBanners: () => Promise<
   })
 
   onPullDown(async () => {
-    await Promise.all([loadHomeData(), refreshBanners(), refreshNotice()])
+    await Promise.all([loadHomeData(), refreshParts(), refreshNotice()])
     stopPullDown()
   })
 

@@ -15,6 +15,7 @@ const shanghai = { province: '上海市', city: '上海市', district: '徐汇�
 let fixed: Products | undefined
 let pages: Record<string, Products | undefined>
 let gate: Promise<void> | undefined
+let searches: number
 const place = ref<ProductLocation | undefined>()
 
 let undo = () => {}
@@ -29,6 +30,7 @@ beforeEach(() => {
       async request({ url, data }) {
         if (url.endsWith('getQiniuDomains')) return { statusCode: 200, data: { code: 0, data: 'cdn.test' }, header: {} }
         const { cursor = '' } = data as { cursor?: string }
+        if (url.includes('search')) searches++
         const list = url.includes('findByRecommendations') ? fixed : pages[cursor]
         if (!url.includes('findByRecommendations')) await gate
         if (!list) return { statusCode: 500, data: {}, header: {} }
@@ -40,6 +42,7 @@ beforeEach(() => {
   })
   place.value = hangzhou
   gate = undefined
+  searches = 0
   home = useHomeRecommend({ productLocation: place })
 })
 afterEach(() => {
@@ -56,8 +59,8 @@ const shown = () => {
 test('fixed products come first and once, the others go on counting', async () => {
   fixed = products('AA-B')
   pages = { '': products('BC-') }
-  await home.recommendRefresh()
-  expect(shown()).toBe('A0 B1 C2 -3')
+  await Promise.all([home.recommendRefresh(), home.recommendRefresh()])
+  expect([shown(), searches]).toEqual(['A0 B1 C2 -3', 1])
 })
 
 test('a sixth page takes the place of the first, which leaves its room behind in each column', async () => {

@@ -2,7 +2,7 @@ import { computed, type Ref } from 'vue'
 import { fetchRecommendedProducts } from '@/api/products'
 import { requestProductSearchPage } from '@/api/search'
 import { log } from '@/host/log'
-import { newestWins } from '@/utils/lateAnswers'
+import { newestWins, oneAtATimeFor } from '@/utils/lateAnswers'
 import { resetPageState, usePageState } from '@/utils/pageState'
 import { locationKey, type ProductLocation } from '@/utils/region'
 import { addPage, createFeed, setFixedProducts, type ColumnHeights, type RecommendFeed } from './recommendFeed'
@@ -24,7 +24,7 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pro
   const refreshes = newestWins()
 
   /** Products on the screen stay until the new ones are there. */
-  async function recommendRefresh(): Promise<void> {
+  async function refresh(): Promise<void> {
     const isCurrent = refreshes.start()
     feeds.value = feeds.value.filter(({ nextDisplayOrder }) => nextDisplayOrder > 0)
     const place = productLocation.value
@@ -45,6 +45,7 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pro
     const kept = fresh.error !== undefined && before?.pages.length ? before : fresh
     feeds.value = [kept, ...others].slice(0, PLACES_KEPT)
   }
+  const recommendRefresh = oneAtATimeFor(() => key.value, refresh)
 
   async function recommendLoadMore(): Promise<void> {
     const target = feedHere.value
