@@ -78,5 +78,9 @@ test('a failure keeps what is there, and the next call asks for the same page', 
   await answer(2)
   void rows.loadMore()
   await answer(3, page('b'))
-  expect([idsOf(rows), open.map(({ cursor }) => cursor)]).toEqual(['ab', [null, null, 'c1', 'c1']])
+  void rows.reload()
+  await answer(4)
+  void rows.loadMore() // nothing more to come, but the list may be old
+  await answer(5, page('c'))
+  expect([idsOf(rows), open.map(({ cursor }) => cursor)]).toEqual(['c', [null, null, 'c1', 'c1', null, null]])
 })

@@ -71,11 +71,14 @@ export function useCursorList<T extends { id?: unknown }>(
     isCurrent,
     /** From the first page. The same list stays on the screen until its successor is there; any other goes at once. */
     reload: () => load(true),
-    /** The next page, or the first one when none is there or the key has changed. Dropped while a load runs. */
+    /**
+     * The next page, or the first one when none is there, when the key has changed, or when a whole list could not be
+     * refreshed. Dropped while a load runs.
+     */
     async loadMore(): Promise<void> {
-      const { loading, hasMore, list } = state.value
+      const { loading, hasMore, error, list } = state.value
       if (!isCurrent()) await load(true)
-      else if (!loading && hasMore) await load(!list.length)
+      else if (!loading && (hasMore || error)) await load(!list.length || !hasMore)
     },
     reset(): void {
       state.value = nothingLoaded()

@@ -117,12 +117,15 @@ export function useCategoryPage() {
 
   async function load(): Promise<void> {
     const isDue = shouldRefreshPage()
+    const located = initCurrentAddressFromLocation()
     const isUnknown = !findCategoryPath(categories.value, wanted || selection.value.categoryId)
-    await Promise.all([initCurrentAddressFromLocation(), (isUnknown || areCategoriesOld()) && loadTree()])
+    if (isUnknown || areCategoriesOld()) await loadTree()
     if (!categories.value.length) return
     const path = wanted && findCategoryPath(categories.value, wanted)
     wanted = ''
     choose(path ? selectionOf(path) : repairedSelection())
+    if (!products.isCurrent()) products.reset() // a phone may take long to find its place
+    await located
     if (isDue || !products.isCurrent()) await products.reload()
     if (!products.error.value) markPageRefreshed()
   }

@@ -50,6 +50,7 @@ export function useSearchResult() {
   let loadedRegion: string | undefined
 
   async function refresh(): Promise<void> {
+    if (!products.isCurrent()) products.reset() // a phone may take long to find its place
     isLocating.value = true
     await initCurrentAddressFromLocation()
     isLocating.value = false
