@@ -73,7 +73,7 @@ export function productFacts(product: ProductDetail, sku: ProductSku | undefined
     delivery: deliveryText(product),
     service: [
       { label: '产地', value: shortOrigin(product) },
-      { label: '储存条件', value: storageText(product).split(' ')[0] },
+      { label: '储存条件', value: storageText(product) },
       { label: '保质期', value: shelfLifeText(product) },
       { label: '配送方式', value: '快递' },
     ],

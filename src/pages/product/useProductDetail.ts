@@ -31,8 +31,7 @@ export function useProductDetail() {
     const skus = product.value?.skus
     return skus?.find((sku) => getSkuId(sku) === selectedSkuId.value) ?? skus?.[0]
   })
-  /** A place from the phone's position counts too, but the server knows saved addresses only. */
-  const hasAddress = computed(() => [user.currentAddress, user.defaultAddress].some((one) => addressIdOf(one)))
+  /** The server knows no others: a place from the phone's position is none. */
   const savedAddress = computed(() => pickFirstValidAddress(user.currentAddress, user.defaultAddress))
 
   const requests = newestWins()
@@ -62,6 +61,8 @@ export function useProductDetail() {
   async function load() {
     product.value = undefined
     failure.value = ''
+    const hadAddress = savedAddress.value !== null
+    const hasFound = findAddress()
     try {
       const loaded = await request()
       if (!loaded) return
@@ -72,7 +73,7 @@ export function useProductDetail() {
         price: getSkuPrice(selectedSku.value) || getLowestSkuPrice(loaded),
         page_source: productPageSource(loaded.id),
       })
-      if (lacksAddress()) void catchUp()
+      if (!hadAddress && (await hasFound)) void refresh()
     } catch (reason) {
       log('error', '[商品详情] 获取失败:', reason)
       failure.value = (reason instanceof Error && reason.message) || '商品不存在'
@@ -91,12 +92,10 @@ export function useProductDetail() {
     }
   }
 
-  const lacksAddress = () => user.isLoggedIn && !savedAddress.value
-
   /** A buyer who has just logged in, or came by a link, has addresses that no page has asked for yet. */
-  async function catchUp() {
-    if (lacksAddress()) await refreshShippingAddresses().catch(() => {}) // the page then asks for one
-    await refresh()
+  async function findAddress(): Promise<boolean> {
+    if (user.isLoggedIn && !savedAddress.value) await refreshShippingAddresses().catch(() => {})
+    return savedAddress.value !== null
   }
 
   onPageLoad(({ id = '', media }) => {
@@ -104,8 +103,10 @@ export function useProductDetail() {
     opensVideo.value = media === 'video'
     void load()
   })
-  onPageShow(() => {
-    if (product.value) void catchUp()
+  onPageShow(async () => {
+    if (!product.value) return
+    await findAddress()
+    await refresh()
   })
 
   // the end of a login forgets what was known, also of a visitor who was only asked to log in
@@ -126,7 +127,7 @@ export function useProductDetail() {
     selectedSkuId,
     isRefreshing,
     failure,
-    hasAddress,
+    hasAddress: computed(() => savedAddress.value !== null),
     load,
     refresh,
     chooseAddress,

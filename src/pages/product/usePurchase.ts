@@ -51,6 +51,7 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
 
   /** A product of one kind that is sold by the piece needs no choice to be bought at once. */
   function start(wanted: Purpose) {
+    if (isSubmitting.value) return
     purpose.value = wanted
     const [sku] = product.value?.skus ?? []
     if (wanted === 'buy' && sku && getProductSkuCount(product.value) === 1) {
