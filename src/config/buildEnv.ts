@@ -18,8 +18,6 @@ export const buildEnv = {
     CLIENT_PLATFORM_HARMONY: env.VITE_CLIENT_PLATFORM_HARMONY,
     CLIENT_PLATFORM_H5: env.VITE_CLIENT_PLATFORM_H5,
   } as Record<string, string | undefined>,
-  mapServiceKeyAndroid: env.VITE_MAP_SERVICE_KEY_ANDROID,
-  mapServiceKeyIos: env.VITE_MAP_SERVICE_KEY_IOS,
   cdnDomain: env.VITE_CDN_DOMAIN,
   ossServiceDomain: env.VITE_OSS_SERVICE_DOMAIN,
   reverseGeocodeUrl: env.VITE_REVERSE_GEOCODE_URL,
