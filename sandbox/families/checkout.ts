@@ -73,7 +73,7 @@ function preview(c: Call) {
   const unavailable = q.lines.filter((line) => q.reasons.get(line))
   return {
     available: !unavailable.length,
-    fulfillmentMessage: unavailable.length ? '部分商品暂时无法购买，请调整后重试' : '',
+    fulfillmentMessage: unavailable[0] ? q.reasons.get(unavailable[0]) : '',
     unavailableItems: unavailable.map((line) => ({ skuId: line.skuId, unavailableReason: q.reasons.get(line) })),
     groups: q.shops.map(({ shopId, lines }) => {
       const of = shop(shopId)

@@ -54,7 +54,7 @@ export function useCheckoutPrice(page: OwnPage) {
   )
   const orderGroups = computed(() => preview.value?.groups ?? [])
   const selectedCouponId = computed(() => toText(preview.value?.userCouponId))
-  const amount = (key: 'itemAmount' | 'activityAmount' | 'freightAmount' | 'couponAmount' | 'payableAmount') =>
+  const amount = (key: 'itemAmount' | 'activityAmount' | 'freightAmount' | 'payableAmount') =>
     computed(() => Math.max(0, toFiniteNumber(preview.value?.[key])))
 
   const getGroupRemark = (group: CheckoutGroup) => shopRemarks.value[getGroupSupplierId(group)] ?? ''
@@ -153,7 +153,6 @@ export function useCheckoutPrice(page: OwnPage) {
     productTotal: amount('itemAmount'),
     activityDiscount: amount('activityAmount'),
     shippingFee: amount('freightAmount'),
-    couponDiscount: amount('couponAmount'),
     payAmount: amount('payableAmount'),
     getGroupRemark,
     checkoutRequest,
