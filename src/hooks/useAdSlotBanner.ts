@@ -64,7 +64,7 @@ export function useAdSlotBanner(slotCode: string) {
       return { key: `${toText(banner.id) || i}:${image}`, url: resolveCdnUrl(image), banner }
     })
     const left = all.filter(({ key, url }) => url && !failedPictures.value.has(key))
-    return left[0]?.banner.displayForm === 1 ? left.slice(0, 1) : left
+    return Number(left[0]?.banner.displayForm) === 1 ? left.slice(0, 1) : left
   })
 
   /** Height in parts of the width. */
