@@ -14,7 +14,7 @@ let launchSplashCompleted = false
 
 /**
  * Every start of the app comes through the home page: the launch splash stands before it, then the app follows a tapped
- * picture, returns to the tab used last, or stays. Only then the home page begins its own loading.
+ * picture, returns to the tab used last, or stays.
  */
 export function useAppLaunchGate({
   isPageVisible,

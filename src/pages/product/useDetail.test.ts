@@ -80,6 +80,12 @@ test('opens with the first kind in stock and asks again for the address it learn
   expect(pathsOf('getDetail').map(({ data }) => data)).toEqual([{ id: '1' }, { id: '1', addressId: '8' }])
 })
 
+test('asks a buyer who has saved no address for one, and the server for the product once', async () => {
+  Object.assign(answers, { 'address/list': [], 'address/default': null })
+  const { result } = await open()
+  expect([result.hasAddress.value, pathsOf('getDetail').length]).toEqual([false, 1])
+})
+
 test('says why it has nothing to show, and a failed refresh keeps what is shown', async () => {
   answers.getDetail = new Error('系统繁忙')
   const { result, emit } = await open()
