@@ -72,7 +72,7 @@ it('offers the SKUs themselves when they have no spec values', () => {
     { ...sku('2', 5), skuCode: 'B', retailPrice: 12.5 },
   ])
   expect(selector.groups.value).toMatchObject([{ label: '规格', options: [{ disabled: true }, { price: '¥12.50' }] }])
-  expect([selector.chosenText.value, selector.price.value]).toEqual(['B', ['12', '5']])
+  expect([selector.chosenText.value, selector.price.value]).toEqual(['B', '12.5'])
 })
 
 it('shows what is typed, buys what the rule allows, and tells of the difference at the end', async () => {

@@ -187,10 +187,10 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
     image: computed(() =>
       buildCdnThumbnailUrl(getSkuFirstImage(selectedSku.value) || getProductCoverImage(product.value)),
     ),
-    /** ["12", "5"] for 12.50 */
+    /** "12.5" for 12.50 */
     price: computed(() => {
       const price = getSkuPrice(selectedSku.value) || getLowestSkuPrice(product.value)
-      return String(Number(price.toFixed(2))).split('.')
+      return String(Number(price.toFixed(2)))
     }),
     chosenText: computed(() => {
       const texts = groups.value.map(

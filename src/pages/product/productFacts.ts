@@ -62,12 +62,10 @@ export function hasReviews({ reviewCount, reviewSummary }: ProductDetail): boole
 /** Everything that the page shows of a product, of which this kind is chosen. */
 export function productFacts(product: ProductDetail, sku: ProductSku | undefined) {
   const spec = formatSkuSpecText(sku, toTrimmedText(product.packSpec) || undefined)
-  const [yuan = '', cents = ''] = formatItemPrice(getSkuPrice(sku) || getLowestSkuPrice(product)).split('.')
   const isAfterSaleSupported = Number(product.afterSaleSupported) === 1
   const afterSaleDays = toNumberOrNull(product.afterSaleDays)
   return {
-    yuan,
-    cents,
+    price: formatItemPrice(getSkuPrice(sku) || getLowestSkuPrice(product)),
     stock: `库存${toText(sku?.stockQty, '0')}`,
     quantity: quantityText(product),
     delivery: deliveryText(product),
