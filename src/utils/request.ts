@@ -48,6 +48,9 @@ interface RequestContext {
   wasPrompted(): boolean
 }
 
+/** The server's own answer never came, so nobody knows whether it has acted. */
+export class UnansweredError extends Error {}
+
 const CLIENT_PLATFORM_HEADER = 'X-Client-Platform'
 const ANONYMOUS_AUTH_PATHS = ['apis/buyer/auth', 'apis/user/sms/code']
 const SUCCESS_CODES = ['0', '200']
@@ -132,9 +135,9 @@ function splitQuery(url: string, data: unknown): { url: string; data: unknown } 
   }
 }
 
-function fail(text: string, needToast: boolean): never {
+function fail(text: string, needToast: boolean, Failure: new (text: string) => Error = Error): never {
   if (needToast) showRequestToast(text)
-  throw new Error(text)
+  throw new Failure(text)
 }
 
 export async function sendRequest(o: ApiRequest): Promise<unknown> {
@@ -158,7 +161,7 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
     ({ errMsg = '', errno, code }: HostError) => {
       log('warn', '[request] 请求失败:', { method, url: fullUrl.split(/[?#]/)[0], errMsg, errno, code })
       if (needToast) showRequestToast(NETWORK_FAILURE)
-      throw Object.assign(new Error(NETWORK_FAILURE), { errMsg, errno, code })
+      throw Object.assign(new UnansweredError(NETWORK_FAILURE), { errMsg, errno, code })
     },
   )
   return handleResponse(answer.statusCode, answer.data, needToast, context)
@@ -171,7 +174,10 @@ function handleResponse(status: number, body: unknown, needToast: boolean, conte
     if (!context.wasPrompted()) void handleSessionExpired(hadToken, getCurrentPageUrl(), context.token)
     throw new AuthRequiredError(hadToken ? 'server-expired' : 'missing')
   }
-  if (status < 200 || status > 299) fail(envelopeMessage(body) || `网络异常(${status})`, needToast)
+  if (status < 200 || status > 299) {
+    const text = envelopeMessage(body)
+    fail(text || `网络异常(${status})`, needToast, text || status < 500 ? Error : UnansweredError)
+  }
   if (code === undefined) return body
   if (!SUCCESS_CODES.includes(code)) fail(envelopeMessage(body) || '请求失败', needToast)
   return (body as { data?: unknown }).data

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { runChaos } from './chaos'
 
+/**
+ * From the product, the cart, the confirmation and the cashier. Submission and payment each meet an answer that is slow,
+ * late, lost and never sent; both buttons are tapped twice; the app is left.
+ */
+const SEEDS = [24, 80, 81, 72]
+
 test('a bad day on the road to a paid order ends with one order, paid once', { timeout: 120_000 }, async () => {
-  expect(await runChaos([12, 33, 73, 80])).toEqual([])
+  expect(await runChaos(SEEDS)).toEqual([])
 })

@@ -11,8 +11,8 @@ import { phoneScreen } from './phone'
 
 /**
  * Buyers who want one thing once, on a phone and a network that do their worst: answers come late or never, taps are
- * doubled, prices change, the app is left, ended and started again at any moment. Then the network calms down and they
- * finish. Whatever happened, `judge` says what must be true.
+ * doubled, prices change, the app is left, ended and started again at any moment. Then they calm down and finish,
+ * through what is left of the network's mishaps. Whatever happened, `judge` says what must be true.
  */
 
 const CALLS = [
@@ -26,12 +26,13 @@ const CALLS = [
 ]
 
 /** Half of the calls go wrong once or twice, each in its own way. */
-function spoilNetwork({ control }: Sandbox, { chance, pick, upTo }: Dice): void {
+function spoilNetwork({ sandbox, story }: Buying, { chance, pick, upTo }: Dice): void {
   for (const match of CALLS) {
     for (let i = 0; i < 2; i++) {
       if (chance(0.5)) continue
       const as = pick(['slow', 'late', 'lost', 'drop'])
-      control('net.fail', { match, as, times: 1, ms: 10 + upTo(150) })
+      sandbox.control('net.fail', { match, as, times: 1, ms: 10 + upTo(150) })
+      story.push(`answer ${as}: ${match}`)
     }
   }
 }
@@ -69,19 +70,18 @@ const FORWARD = [
   /支付 ?¥/,
   /^(结算\([1-9].*|立即购买)$/,
   /^(立即支付|重新支付|重新查询|重试)$/,
+  /^查看订单$/,
 ]
 const forward = (buttons: string[]) => FORWARD.map((form) => buttons.find((one) => form.test(one))).find(Boolean)
 
-/** Another way to pay, and buttons that are busy. */
-const DETOUR = /微信|支付宝|关闭|中\.\.\.$/
-/** Another address or coupon. */
-const CHANGE = /文三路|收货物地址|优惠券|元 /
+/** Another way to pay, another address or coupon, and buttons that are busy. */
+const DETOUR = /微信|支付宝|关闭|中\.\.\.$|文三路|收货物地址|优惠券|元 /
 
 /** A hurried buyer on a bad day: mostly forward, with detours, double taps and looks at other apps. */
 async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<string | undefined> {
   const { page, sandbox, story, isBuyNow, agreed, skuIds } = buying
   for (let step = 0; step < 24; step++) {
-    // Goods bought at once are in no cart that an order could empty: what is changed or begun anew is another purchase.
+    // goods bought at once are in no cart that an order could empty: what is begun anew is another purchase
     const isOrdered = isBuyNow && agreed.size > 0
     await page.waitForTimeout(20 + upTo(60))
     const frame = outsideApp(page)
@@ -100,7 +100,7 @@ async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<str
       await restart(buying, pick(['', isOrdered ? '' : buying.start, cashierOf(buying)]) ?? '')
     } else {
       const buttons = await look(page)
-      const detours = buttons.filter((text) => DETOUR.test(text) || (!isOrdered && CHANGE.test(text)))
+      const detours = buttons.filter((text) => DETOUR.test(text))
       const text = chance(0.65) ? forward(buttons) : pick(detours)
       const isImpatient = text === '重新查询' && chance(0.4)
       if (isImpatient) await restart(buying, cashierOf(buying))
@@ -117,7 +117,7 @@ function settleWaiting({ sandbox, buyerId }: Buying): void {
   }
 }
 
-/** With a good network the buyer gets there, from wherever the mishaps have led them. */
+/** A patient buyer gets there, from wherever the mishaps have led them. */
 async function finish(buying: Buying): Promise<string | undefined> {
   const { page, start, story } = buying
   let idle = 0
@@ -170,11 +170,9 @@ async function run(
     const luck = dice(seed)
     const buying = await newBuying(page, url, sandbox, luck)
     story = buying.story
-    spoilNetwork(sandbox, luck)
+    spoilNetwork(buying, luck)
     await restart(buying, buying.start)
-    let problem = await muddle(buying, luck)
-    sandbox.control('net.clear')
-    problem ??= (await finish(buying)) ?? judge(buying) ?? (await findOrder(buying))
+    const problem = (await muddle(buying, luck)) ?? (await finish(buying)) ?? judge(buying) ?? (await findOrder(buying))
     return problem ? { seed, problem, story } : undefined
   } catch (failure) {
     return { seed, problem: String(failure), story }

@@ -269,15 +269,37 @@ describe('the order', () => {
     server.getOrderSaga = () => ({ sagaStatus: 'FAILED', failureMessage: '库存不足' })
     await result.handleSubmit()
     result.handleGroupRemarkInput(result.orderGroups.value[0] ?? {}, { target: { value: 'x' } })
+    await settle()
     await result.handleSubmit()
     const [first, second, third] = named('submitOrder').map((data) => data.requestId)
     expect([first === second, second === third, said[1], opened]).toEqual([true, false, '库存不足', []])
   })
 
-  test('whose price has changed shows the new one, which the buyer may confirm', async () => {
+  test('changed after its answer was lost may be a second one, so the buyer decides', async () => {
     const { result } = await openConfirmation()
-    server.submitOrder = ({ expectedAmount }) =>
-      expectedAmount === 120 ? { orderId: '77' } : { failureMessage: '价格已变动，请重新确认' }
+    server.submitOrder = () => Promise.reject(new Error('timeout'))
+    await result.handleSubmit()
+    result.handleGroupRemarkInput(result.orderGroups.value[0] ?? {}, { target: { value: 'x' } })
+    server.submitOrder = () => ({ orderId: '77' })
+    await result.handleSubmit()
+    expect([said[1], named('submitOrder').length, opened]).toEqual([
+      '订单可能已提交: 上次提交没有收到结果。请先查看订单，以免重复下单。',
+      1,
+      ['/pages/order/list'],
+    ])
+    confirms = false
+    await result.handleSubmit()
+    expect(named('submitOrder')).toHaveLength(2)
+  })
+
+  test.each([
+    ['at once', 'submitOrder'],
+    ['while it is made', 'getOrderSaga'],
+  ])('refused %s for its price shows the new one, which the buyer may confirm', async (_, name) => {
+    const { result } = await openConfirmation()
+    const accept = server[name]
+    server[name] = () =>
+      named('submitOrder').pop()?.expectedAmount === 120 ? accept?.({}) : { failureMessage: '价格已变动，请重新确认' }
     server.preview = () => priced(120)
     await result.handleSubmit()
     await settle()

@@ -43,7 +43,7 @@ export function useOrderConfirm() {
   const submission = useOrderSubmission(page, price, () => checkoutId)
   const { isSubmitting, isRedirectingToPayment, forgetRequest } = submission
   const isFree = () => !isSubmitting.value && !isRedirectingToPayment.value
-  const coupons = useCheckoutCoupons(price, { isFree, onApplied: forgetRequest })
+  const coupons = useCheckoutCoupons(page, price, { isFree, onApplied: forgetRequest })
 
   const isLoading = ref(false)
   /** the buyer has come back to a page whose order is made */

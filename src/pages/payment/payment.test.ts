@@ -15,6 +15,7 @@ let said: string[]
 let opened: URL[]
 let launched: string[]
 let online: boolean
+/** by the last part of the path: what the server answers; an error is its refusal, a rejection no answer */
 let server: Record<string, (data: Data) => unknown>
 let undo = () => {}
 
@@ -73,7 +74,9 @@ beforeEach(() => {
       request: async ({ url, data }) => {
         const call = { name: url.replace(/.*\//, ''), data: { ...(data as Data) } }
         calls.push(call)
-        return { statusCode: 200, data: { code: '0', data: await server[call.name]?.(call.data) }, header: {} }
+        const answer = await server[call.name]?.(call.data)
+        const envelope = answer instanceof Error ? { code: '500', msg: answer.message } : { code: '0', data: answer }
+        return { statusCode: 200, data: envelope, header: {} }
       },
     },
   })
@@ -106,26 +109,34 @@ describe('the cashier', () => {
     expect(lastQuery()).toMatchObject({ status: 'pending', paymentNo: 'P1', amount: '12.5', payMethod: '1' })
   })
 
-  test('that cannot open the other app says so, and still asks about an earlier payment', async () => {
-    savePendingPayment(earlier)
-    server.createPayment = () => ({ paymentNo: 'P1', payAmount: 12.5, payParams: {} })
-    const { result } = await openCashier()
-    await result.handlePay()
-    expect(lastQuery()).toMatchObject({ status: 'failed', reason: '支付宝收银台参数无效' })
-    expect(loadPendingPayment()).toEqual(earlier)
-  })
+  test.each(['P1', 'P0'])(
+    'that cannot open the other app for %s says so, and still asks about P0',
+    async (paymentNo) => {
+      savePendingPayment(earlier)
+      server.createPayment = () => ({ paymentNo, payAmount: 12.5, payParams: {} })
+      const { result } = await openCashier()
+      await result.handlePay()
+      expect(lastQuery()).toMatchObject({ status: 'failed', reason: '支付宝收银台参数无效' })
+      expect(loadPendingPayment()).toEqual(earlier)
+    },
+  )
 
   test.each([
-    ['under way', () => ({ payStatus: 1 }), 0],
-    ['out of reach', () => Promise.reject(new Error('')), 0],
-    ['unpaid', () => ({ payStatus: 0 }), 1],
-  ])('takes no money twice: an earlier payment for the order is %s', async (_, answer, created) => {
+    ['under way', () => ({ payStatus: 1 }), 0, 'pending'],
+    ['paid', () => ({ payStatus: 2 }), 0, 'success'],
+    ['out of reach', () => Promise.reject(new Error('')), 0, 'pending'],
+    ['unpaid', () => ({ payStatus: 0 }), 1, 'pending'],
+    ['forgotten', () => new Error('支付单不存在'), 1, 'pending'],
+  ])('takes no money twice: an earlier payment for the order is %s', async (_, answer, created, view) => {
     savePendingPayment({ ...earlier, orderId: '7' })
     server.getPaymentResult = answer
     const { result } = await openCashier()
     await result.handlePay()
     expect([named('createPayment').length, launched.length]).toEqual([created, created])
     expect(lastQuery()).toMatchObject({ status: 'pending', paymentNo: created ? 'P1' : 'P0' })
+    const shown = inPage(usePaymentResult, { query: lastQuery() })
+    await settle()
+    expect(shown.result.view.value).toBe(view)
   })
 
   test('opens nothing once the buyer has left, and takes up the same payment when they return', async () => {
@@ -223,7 +234,7 @@ describe('the result', () => {
 
   test('lets the buyer pay again: one new payment, however often it takes to open the other app', async () => {
     savePendingPayment(earlier)
-    const { result, emit } = openResult()
+    const { result, emit } = openResult({ amount: '12.5' })
     emit('hide')
     emit('show')
     await settle()
@@ -237,6 +248,21 @@ describe('the result', () => {
     const [lost, again] = named('createPayment')
     expect([lost?.requestId, launched.length]).toEqual([again?.requestId, 1])
     expect([loadPendingPayment()?.paymentNo, result.view.value]).toEqual(['P2', 'pending'])
+  })
+
+  test.each([
+    ['paid since', { payStatus: 2 }, 0, 'success'],
+    ['unpaid, and now costs something else', { payStatus: 0 }, 1, 'waiting'],
+  ])('opens no other app for a payment that is %s', async (_, answer, created, view) => {
+    savePendingPayment({ ...earlier, orderId: '7' })
+    const { result, emit } = openResult()
+    emit('hide')
+    emit('show')
+    await settle()
+    server.getPaymentResult = () => answer
+    await result.retryPayment()
+    expect([named('createPayment').length, launched, result.view.value]).toEqual([created, [], view])
+    expect(opened.map(({ pathname }) => pathname)).toEqual(created ? ['/pages/payment/index'] : [])
   })
 
   test('of a payment that no other app knows leads back to the cashier', async () => {

@@ -3,6 +3,7 @@ import { now, random } from '@/host/clock'
 import { launchAppCashier, type AppCashierProvider } from '@/utils/appCashier'
 import { isHandledAuthError } from '@/utils/authError'
 import { clearPendingPayment, loadPendingPayment, savePendingPayment } from '@/utils/pendingPayment'
+import { UnansweredError } from '@/utils/request'
 import { toTrimmedId } from '@/utils/values'
 
 /** The whole order, or one shop's part of it. */
@@ -26,8 +27,8 @@ const PROCESSING = 1
 const PAID = 2
 
 /**
- * An earlier payment for the same order whose money may be on its way: another one would take it twice. One that can't
- * be asked about counts as such.
+ * An earlier payment for the same order whose money may be on its way: another one would take it twice. While the server
+ * can't be reached it counts as such; one that the server refuses to tell of must not block the order for good.
  */
 export async function findPaymentUnderWay(order: PaymentOrder): Promise<PaymentResult | undefined> {
   const pending = loadPendingPayment()
@@ -39,7 +40,7 @@ export async function findPaymentUnderWay(order: PaymentOrder): Promise<PaymentR
     return [PROCESSING, PAID].includes(Number(result.payStatus)) ? { ...result, paymentNo } : undefined
   } catch (failure) {
     if (isHandledAuthError(failure)) throw failure
-    return { paymentNo }
+    return failure instanceof UnansweredError ? { paymentNo } : undefined
   }
 }
 
@@ -79,7 +80,7 @@ export async function openOutsideCashier(
     await launchAppCashier(provider, payment)
   } catch (failure) {
     clearPendingPayment(paymentNo)
-    if (earlier && earlier.paymentNo !== paymentNo) savePendingPayment(earlier)
+    if (earlier) savePendingPayment(earlier)
     throw failure
   }
 }

@@ -12,6 +12,7 @@ import { onPageLoad } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { isHandledAuthError } from '@/utils/authError'
 import { pad2 } from '@/utils/format'
+import { resumePendingPayment } from '@/utils/paymentResume'
 import { goBack, replacePage } from '@/utils/router'
 import { toFiniteNumber, toNumberOrNull } from '@/utils/values'
 import {
@@ -151,7 +152,8 @@ export function usePaymentCashier() {
       const underWay = await findPaymentUnderWay(target)
       if (underWay) {
         payment.value = underWay
-        return await openPaymentResult('pending')
+        await openPaymentResult('pending')
+        return void resumePendingPayment() // no other app was opened, so no return from it will ask
       }
       const created = await createPayment(target, method, requestId)
       payment.value = created

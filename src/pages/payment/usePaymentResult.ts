@@ -23,6 +23,7 @@ import { decodePaymentReason, DEFAULT_PAYMENT_FAIL_TEXT } from './paymentReason'
 import {
   createPayment,
   createPaymentRequestId,
+  findPaymentUnderWay,
   openOutsideCashier,
   type PaymentOrder,
   type PayMethod,
@@ -172,15 +173,18 @@ export function usePaymentResult() {
   }
 
   async function repay(method: PayMethod): Promise<void> {
+    // what was unpaid when the buyer came back may have been paid since
+    const underWay = await findPaymentUnderWay(order)
+    if (underWay) return void applyPaymentResult(underWay)
     repayRequestId ||= createPaymentRequestId() // kept until the payment is handed over: a second try is no second payment
     const payment = await createPayment(order, method, repayRequestId)
     if (!page.isInSight()) return
+    if ((toNumberOrNull(payment.payAmount) ?? amount.value) !== amount.value) return backToCashier() // there the buyer sees the amount
     await openOutsideCashier(order, method, repayRequestId, payment)
     repayRequestId = ''
     paymentNo = payment.paymentNo
     payMethod = toPayMethod(payment.payMethod) ?? method
     orderNo = toText(payment.orderNo) || orderNo
-    amount.value = toNumberOrNull(payment.payAmount) ?? amount.value
     payStatus.value = undefined
     status.value = 'pending'
     reason.value = ''

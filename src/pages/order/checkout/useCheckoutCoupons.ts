@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import type { OwnPage } from '@/hooks/useOwnPage'
 import { modal, toast } from '@/host/ui'
 import { isHandledAuthError } from '@/utils/authError'
 import { errorMessageOf } from '@/utils/showError'
@@ -24,7 +25,11 @@ async function agreesToLeaveGroup(): Promise<boolean> {
 }
 
 /** The buyer drafts a choice in the sheet; the server says what it saves before it counts. */
-export function useCheckoutCoupons(price: CheckoutPrice, o: { isFree: () => boolean; onApplied: () => void }) {
+export function useCheckoutCoupons(
+  page: OwnPage,
+  price: CheckoutPrice,
+  o: { isFree: () => boolean; onApplied: () => void },
+) {
   const draftUserCouponId = ref('')
   const showCouponPopup = ref(false)
   const isCouponPreviewing = ref(false)
@@ -47,7 +52,7 @@ export function useCheckoutCoupons(price: CheckoutPrice, o: { isFree: () => bool
       trial: userCouponId ? { couponSelectionMode: 2, userCouponId } : { couponSelectionMode: 3 },
       onError: tellFailure,
     })
-    if (!answer) return false
+    if (!answer || !page.isOnTop()) return false
     if (Number(answer.mutexConfirmationRequired) === 1 && !(await agreesToLeaveGroup())) return false
     return price.acceptTrial(answer)
   }

@@ -124,7 +124,7 @@ export function useCheckoutPrice(page: OwnPage) {
       if (!isNewest()) return undefined
       log('error', '[OrderConfirm] 结算预览失败:', failure)
       if (!trial) preview.value = undefined
-      onError?.(failure)
+      if (page.isOnTop()) onError?.(failure)
       if (isFirst && hasValidAddressId(currentAddress.value)) page.later(LEAVE_DELAY, () => void goBack())
       return undefined
     } finally {

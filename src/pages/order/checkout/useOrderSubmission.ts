@@ -4,12 +4,13 @@ import { orderConfirmAccessors, type OrderSaga, type SubmitOrderRequest } from '
 import { orderApi } from '@/api/orders'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
-import { toast } from '@/host/ui'
+import { modal, toast } from '@/host/ui'
 import type { OwnPage } from '@/hooks/useOwnPage'
 import { useCartStore } from '@/stores/cart'
 import { notifyOrderDataChanged } from '@/utils/orderData'
 import { USER_PAGE } from '@/utils/pagePath'
 import { invalidatePageRefresh } from '@/utils/refreshGate'
+import { UnansweredError } from '@/utils/request'
 import { openPage, replacePage } from '@/utils/router'
 import { showError } from '@/utils/showError'
 import { writeStorage } from '@/utils/storage'
@@ -22,15 +23,14 @@ const SAGA_ATTEMPTS = 30
 const SAGA_INTERVAL = 1000
 const SUCCESS_SHOWN = 500
 
-/** The server makes the order in steps of its own; the order exists once they are through. */
+/** The server makes the order in steps of its own; the order exists once they are through, unless one has failed. */
 async function waitForOrder(orderId: string): Promise<OrderSaga> {
   for (let attempt = 0; attempt < SAGA_ATTEMPTS; attempt++) {
     if (attempt) await sleep(SAGA_INTERVAL)
     const saga = await orderApi.getOrderSaga({ orderId })
-    if (saga.sagaStatus === 'COMPLETED') return saga
-    if (saga.failureMessage) throw new Error(saga.failureMessage)
+    if (saga.sagaStatus === 'COMPLETED' || saga.failureMessage) return saga
   }
-  throw new Error('订单仍在处理中，请稍后在订单列表查看')
+  throw new UnansweredError('订单仍在处理中，请稍后在订单列表查看')
 }
 
 /** Turns the priced checkout into one order, however often it has to be sent. */
@@ -39,6 +39,8 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
   /** the order is made, and the page has nothing left to do */
   const isRedirectingToPayment = ref(false)
   let submitRequestId = ''
+  /** of a submission that nobody has heard of since: the server may have made an order of it */
+  let unansweredRequestId = ''
   let nextStep: (() => void) | undefined
 
   function submitRequest(): SubmitOrderRequest {
@@ -77,25 +79,44 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
       log('error', `[OrderConfirm] ${logged}:`, failure)
       if (page.isOnTop()) showError(shown, '提交订单失败')
     }
+    const refuse = (message: string, logged: string) => {
+      fail(new Error(message), logged)
+      if (page.isOnTop()) void price.previewCheckout() // the buyer agrees to the new price, or changes the order
+    }
 
     const request = submitRequest()
+    unansweredRequestId = ''
     try {
       const answer = await orderApi.submitOrder(request, { needToast: false })
-      if (answer.failureMessage) {
-        fail(new Error(answer.failureMessage), '订单创建失败')
-        if (page.isOnTop()) void price.previewCheckout() // the buyer agrees to the new price, or changes the order
-        return
-      }
+      if (answer.failureMessage) return refuse(answer.failureMessage, '订单创建失败')
       if (!answer.orderId) {
         return fail('订单创建结果异常', '订单创建结果异常', new Error('订单创建结果异常，请稍后重试'))
       }
       const saga = await waitForOrder(toText(answer.orderId))
+      if (saga.sagaStatus !== 'COMPLETED') return refuse(toText(saga.failureMessage), '提交订单失败')
       const orderId = toText(saga.orderId) || toText(answer.orderId)
       trackCommerceEvent('order_submit_success', { ...properties, order_id: toEventText(orderId) })
       finish(orderId, request, answer.needPayment)
     } catch (failure) {
+      if (failure instanceof UnansweredError) {
+        unansweredRequestId = request.requestId
+        notifyOrderDataChanged() // perhaps: the buyer may look for it in the list
+      }
       fail(failure, '提交订单失败')
     }
+  }
+
+  /** The same request never makes a second order, but one that was changed after a lost answer might: the buyer decides. */
+  async function isOrderWanted(): Promise<boolean> {
+    if (!unansweredRequestId || unansweredRequestId === submitRequestId) return true
+    const { confirm, cancel } = await modal({
+      title: '订单可能已提交',
+      content: '上次提交没有收到结果。请先查看订单，以免重复下单。',
+      confirmText: '查看订单',
+      cancelText: '继续提交',
+    })
+    if (confirm) await replacePage('/pages/order/list')
+    return cancel
   }
 
   function finish(orderId: string, request: SubmitOrderRequest, needPayment: unknown): void {
@@ -134,7 +155,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     forgetRequest: () => void (submitRequestId = ''),
     async submitOrder(): Promise<void> {
       isSubmitting.value = true
-      await submit()
+      if (await isOrderWanted()) await submit()
       isSubmitting.value = false
     },
   }
