@@ -115,9 +115,9 @@ export interface OrderIds {
 export const orderApi = {
   checkoutPreview: (request: CheckoutPreviewRequest, options?: RequestOptions): Promise<CheckoutPreview> =>
     httpClient.post(`${families.order}/checkout/preview`, request, options),
-  submitOrder: (request: SubmitOrderRequest, options?: RequestOptions): Promise<SubmitOrderResult> =>
+  submitOrder: (request: SubmitOrderRequest, options?: RequestOptions): Promise<SubmitOrderResult | null> =>
     httpClient.post(`${families.order}/submitOrder`, request, options),
-  getOrderSaga: (query: { orderId: string }): Promise<OrderSaga> =>
+  getOrderSaga: (query: { orderId: string }): Promise<OrderSaga | null> =>
     httpClient.get(`${families.order}/getOrderSaga`, query, quiet),
   getBuyerOrderDetail: ({ orderId, subOrderId = '' }: OrderIds): Promise<BuyerOrder> =>
     httpClient.get(`${families.order}/orderDetail`, { orderId, subOrderId }),

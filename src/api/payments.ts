@@ -38,7 +38,7 @@ export interface PaymentResult {
 export type PaymentStatus = 'PENDING' | 'SUCCESS' | 'FAILED' | 'REFUNDED'
 
 export const paymentApi = {
-  createPayment: (body: CreatePaymentRequest): Promise<CreatePaymentResult> =>
+  createPayment: (body: CreatePaymentRequest): Promise<CreatePaymentResult | null> =>
     httpClient.post(`${families.order}/createPayment`, body),
   queryPaymentResult: (paymentNo: string): Promise<PaymentResult> =>
     httpClient.get(`${families.order}/cashier/getPaymentResult`, { paymentNo }, quiet),

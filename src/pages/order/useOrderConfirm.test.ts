@@ -188,6 +188,20 @@ describe('a coupon', () => {
     expect(named('submitOrder')).toMatchObject([{ couponSelectionMode: 2, userCouponId: 'k', expectedAmount: 80 }])
   })
 
+  test.each(['priced', 'refused'])('that is %s after the buyer has left asks and says nothing', async (outcome) => {
+    const { result, close } = await openConfirmation()
+    if (outcome === 'refused') server.preview = () => Promise.reject(new Error(''))
+    const answerPreview = slow('preview')
+    result.handleSelectCoupon()
+    result.handleCouponSelect('k')
+    const choosing = result.handleConfirmCoupon()
+    await settle()
+    close()
+    await answerPreview()
+    await choosing
+    expect(said).toEqual([])
+  })
+
   test('that cannot be priced while the price itself is under way leaves a button that works', async () => {
     const { result, emit } = await openConfirmation()
     const answerPreview = slow('preview')

@@ -54,7 +54,7 @@ export async function createPayment(
   if (!orderId) throw new Error('缺少订单 ID')
   const request = { payMethod, requestId, terminal: 'app', orderId, ...(isPart && { subOrderId }) } as const
   const payment = await paymentApi.createPayment(request)
-  const paymentNo = toTrimmedId(payment.paymentNo)
+  const paymentNo = toTrimmedId(payment?.paymentNo)
   if (!paymentNo) throw new Error('创建支付单成功，但未返回支付单号')
   return { ...payment, paymentNo }
 }

@@ -44,9 +44,9 @@ export function formatAmount(value: unknown): string {
 
 /** What a failed payment tells the buyer. */
 function failureText(failure: unknown): string {
-  const { message, errMsg } = (typeof failure === 'object' && failure) as { message?: unknown; errMsg?: unknown }
-  const texts = failure instanceof Error ? [message] : [errMsg, message]
-  return texts.map((text) => (typeof text === 'string' ? text : '')).find(Boolean) ?? '支付失败'
+  const { message, errMsg } = Object(failure) as { message?: unknown; errMsg?: unknown }
+  const texts = failure instanceof Error ? [message, errMsg] : [errMsg, message]
+  return texts.find((text): text is string => typeof text === 'string' && text !== '') ?? '支付失败'
 }
 
 async function isOffline(): Promise<boolean> {

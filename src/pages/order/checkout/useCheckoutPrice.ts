@@ -125,7 +125,9 @@ export function useCheckoutPrice(page: OwnPage) {
       log('error', '[OrderConfirm] 结算预览失败:', failure)
       if (!trial) preview.value = undefined
       if (page.isOnTop()) onError?.(failure)
-      if (isFirst && hasValidAddressId(currentAddress.value)) page.later(LEAVE_DELAY, () => void goBack())
+      // unless the buyer tries again
+      if (isFirst && hasValidAddressId(currentAddress.value))
+        page.later(LEAVE_DELAY, () => void (isNewest() && goBack()))
       return undefined
     } finally {
       if (isNewest()) isPricing.value = false

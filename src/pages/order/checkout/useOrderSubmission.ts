@@ -28,7 +28,7 @@ async function waitForOrder(orderId: string): Promise<OrderSaga> {
   for (let attempt = 0; attempt < SAGA_ATTEMPTS; attempt++) {
     if (attempt) await sleep(SAGA_INTERVAL)
     const saga = await orderApi.getOrderSaga({ orderId })
-    if (saga.sagaStatus === 'COMPLETED' || saga.failureMessage) return saga
+    if (saga?.sagaStatus === 'COMPLETED' || saga?.failureMessage) return saga
   }
   throw new UnansweredError('订单仍在处理中，请稍后在订单列表查看')
 }
@@ -72,11 +72,11 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     const properties = clickProperties()
     trackCommerceEvent('order_submit_click', properties)
 
-    const fail = (failure: unknown, logged: string, shown = failure) => {
+    const fail = (failure: unknown, logged: string, { shown = failure, details = failure } = {}) => {
       const reason = failure instanceof Error ? failure.message : toText(failure, '订单提交失败')
       const { checkout_id, total_amount } = properties
       trackCommerceEvent('order_submit_fail', { checkout_id, total_amount, fail_reason: reason.slice(0, 120) })
-      log('error', `[OrderConfirm] ${logged}:`, failure)
+      log('error', `[OrderConfirm] ${logged}:`, details)
       if (page.isOnTop()) showError(shown, '提交订单失败')
     }
     const refuse = (message: string, logged: string) => {
@@ -88,9 +88,10 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     unansweredRequestId = ''
     try {
       const answer = await orderApi.submitOrder(request, { needToast: false })
-      if (answer.failureMessage) return refuse(answer.failureMessage, '订单创建失败')
-      if (!answer.orderId) {
-        return fail('订单创建结果异常', '订单创建结果异常', new Error('订单创建结果异常，请稍后重试'))
+      if (answer?.failureMessage) return refuse(answer.failureMessage, '订单创建失败')
+      if (!answer?.orderId) {
+        const shown = new Error('订单创建结果异常，请稍后重试')
+        return fail('订单创建结果异常', '订单创建结果异常', { shown, details: answer })
       }
       const saga = await waitForOrder(toText(answer.orderId))
       if (saga.sagaStatus !== 'COMPLETED') return refuse(toText(saga.failureMessage), '提交订单失败')
