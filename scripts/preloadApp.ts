@@ -9,14 +9,15 @@ export const preloadApp: Plugin = {
     handler(html, { bundle = {} }) {
       const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
       const app = chunks.find((chunk) => chunk.facadeModuleId?.endsWith('/src/app.ts'))
-      const files = app ? [app.fileName, ...app.imports] : []
-      return files
-        .filter((file) => !html.includes(file))
-        .map((file) => ({
-          tag: 'link',
-          attrs: { rel: 'modulepreload', crossorigin: true, href: `/${file}` },
-          injectTo: 'head',
-        }))
+      if (!app) return []
+      const styles = [...(app.viteMetadata?.importedCss ?? [])]
+      const links = [
+        ...[app.fileName, ...app.imports].map((file) => ({ file, attrs: { rel: 'modulepreload', crossorigin: true } })),
+        ...styles.map((file) => ({ file, attrs: { rel: 'stylesheet', crossorigin: true } })),
+      ]
+      return links
+        .filter(({ file }) => !html.includes(file))
+        .map(({ file, attrs }) => ({ tag: 'link', attrs: { ...attrs, href: `/${file}` }, injectTo: 'head' }))
     },
   },
 }

@@ -13,20 +13,24 @@ let waiting: Promise<void> | undefined
 const isConnectedNetwork = (state: Partial<NetworkState>): boolean =>
   state.isConnected !== false && state.networkType !== 'none' && (state.isConnected === true || !!state.networkType)
 
-function firstConnection(): Promise<void> {
+/** A phone that can't tell counts as connected: the request itself will show. */
+const isConnected = (): Promise<boolean> => networkType().then(isConnectedNetwork, () => true)
+
+async function firstConnection(): Promise<void> {
+  if (!(await isConnected())) await connection()
+  seenConnected = true
+}
+
+function connection(): Promise<void> {
   return new Promise((resolve) => {
-    const check = (state: Partial<NetworkState>) => {
-      if (!isConnectedNetwork(state)) return
-      seenConnected = true
+    const check = (connected: boolean) => {
+      if (!connected) return
       stopListening()
       stopPolling()
       resolve()
     }
-    // a phone that can't tell counts as connected: the request itself will show
-    const probe = () => void networkType().then(check, () => check({ isConnected: true }))
-    const stopListening = onNetworkChange(check)
-    const stopPolling = every(POLL_INTERVAL, probe)
-    probe()
+    const stopListening = onNetworkChange((state) => check(isConnectedNetwork(state)))
+    const stopPolling = every(POLL_INTERVAL, () => void isConnected().then(check))
   })
 }
 
