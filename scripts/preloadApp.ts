@@ -1,5 +1,8 @@
 import type { Plugin } from 'vite'
 
+/** What every start loads one after the other. */
+const PARTS = /\/src\/(ahead|app)\.ts$/
+
 /** The app's code runs only once the host is ready, but the browser may fetch it meanwhile. */
 export const preloadApp: Plugin = {
   name: 'preload-app',
@@ -7,17 +10,20 @@ export const preloadApp: Plugin = {
   transformIndexHtml: {
     order: 'post',
     handler(html, { bundle = {} }) {
-      const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
-      const app = chunks.find((chunk) => chunk.facadeModuleId?.endsWith('/src/app.ts'))
-      if (!app) return []
-      const styles = [...(app.viteMetadata?.importedCss ?? [])]
-      const links = [
-        ...[app.fileName, ...app.imports].map((file) => ({ file, attrs: { rel: 'modulepreload', crossorigin: true } })),
-        ...styles.map((file) => ({ file, attrs: { rel: 'stylesheet', crossorigin: true } })),
-      ]
-      return links
-        .filter(({ file }) => !html.includes(file))
-        .map(({ file, attrs }) => ({ tag: 'link', attrs: { ...attrs, href: `/${file}` }, injectTo: 'head' }))
+      const parts = Object.values(bundle).filter(
+        (file) => file.type === 'chunk' && PARTS.test(file.facadeModuleId ?? ''),
+      ) as Extract<(typeof bundle)[string], { type: 'chunk' }>[]
+      const scripts = parts.flatMap((part) => [part.fileName, ...part.imports])
+      const styles = parts.flatMap((part) => [...(part.viteMetadata?.importedCss ?? [])])
+      const link = (rel: string, files: string[]) =>
+        [...new Set(files)]
+          .filter((file) => !html.includes(file))
+          .map((file) => ({
+            tag: 'link',
+            attrs: { rel, crossorigin: true, href: `/${file}` },
+            injectTo: 'head' as const,
+          }))
+      return [...link('modulepreload', scripts), ...link('stylesheet', styles)]
     },
   },
 }

@@ -1,4 +1,4 @@
-import { createPinia } from 'pinia'
+import { pinia } from './ahead'
 import App from './App.vue'
 import { appConfig } from './config/app'
 import { routes } from './config/pages'
@@ -6,4 +6,4 @@ import { createHostApp } from './host/start'
 import { installLoginGuard } from './utils/loginGuard'
 
 installLoginGuard() // before anything else that follows navigations
-createHostApp(App, { routes, config: appConfig }).use(createPinia()).mount('#app')
+createHostApp(App, { routes, config: appConfig }).use(pinia).mount('#app')

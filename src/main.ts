@@ -18,5 +18,6 @@ const settings: HostSettings = given
 
 // The app reads phone and storage while it loads, so the host comes first.
 prepareHost(settings)
+  .then(() => import('./ahead'))
   .then(() => import('./app'))
   .catch(showStartFailure)

@@ -21,6 +21,22 @@ export function nextTurn(fn: () => void): void {
   setTimeout(fn, 0)
 }
 
+/** When what was drawn just now is on the screen. Nobody sees a window in the background: there it is soon enough. */
+export const nextPicture = (): Promise<void> =>
+  new Promise((resolve) => {
+    requestAnimationFrame(() => setTimeout(resolve))
+    setTimeout(resolve, 100)
+  })
+
+/**
+ * Runs once the processor has nothing more urgent to do, at the latest after a second: what nobody waits for must not
+ * hold up what is on its way to the screen.
+ */
+export function whenIdle(fn: () => void): void {
+  if ('requestIdleCallback' in globalThis) requestIdleCallback(fn, { timeout: 1000 })
+  else setTimeout(fn, 100)
+}
+
 const dateForm = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{1,2})(?::(\d{1,2})(?:\.\d+)?)?)?$/
 
 /** "YYYY-MM-DD[ HH:mm[:ss]]" in local time; engines read such texts as local or universal time as they like. */

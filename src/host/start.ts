@@ -3,6 +3,8 @@ import { launchApp } from './appLife'
 import { after } from './clock'
 import { log } from './log'
 import { setHostSettings } from './settings'
+import { readAddress } from './stack/address'
+import { addressInBar } from './stack/history'
 import { openFirstPage, setRoutes } from './stack/navigation'
 import { endLaunchScreen, StartFailure } from './stack/startFailure'
 import { setPlace } from './stack/view'
@@ -49,6 +51,9 @@ export interface HostSettings {
 }
 
 export { onAppHide, onAppLaunch, onAppShow } from './appLife'
+
+/** The page that the browser's address names, without leading "/"; empty on a phone. */
+export const askedRoute = (): string => readAddress(addressInBar()).route
 
 /** Synchronous reads of the host answer from the end of this on. */
 export async function prepareHost(settings: HostSettings): Promise<void> {

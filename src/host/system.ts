@@ -46,14 +46,19 @@ function describe(width: number, height: number, phone: Edges): SystemInfo {
 let info = describe(375, 812, { top: 0, right: 0, bottom: 0, left: 0 })
 let installed = { name: version, code: version.split('.').reduce((code, part) => code * 100 + Number(part), 0) }
 
-/** Only the engine's style sheets know the safe areas, so an element has to ask for them. */
+/** Only the engine's style sheets know the safe areas, so an element has to ask for them: one that is not laid out. */
 function phoneInsets(): Edges {
   const probe = document.body.appendChild(document.createElement('div'))
-  const inset = (edge: keyof Edges) => {
-    probe.style.width = `env(safe-area-inset-${edge}, 0px)`
-    return probe.offsetWidth
+  probe.style.display = 'none'
+  const edges = ['top', 'right', 'bottom', 'left'] as const
+  probe.style.padding = edges.map((edge) => `env(safe-area-inset-${edge}, 0px)`).join(' ')
+  const { paddingTop, paddingRight, paddingBottom, paddingLeft } = getComputedStyle(probe)
+  const insets = {
+    top: parseFloat(paddingTop),
+    right: parseFloat(paddingRight),
+    bottom: parseFloat(paddingBottom),
+    left: parseFloat(paddingLeft),
   }
-  const insets = { top: inset('top'), right: inset('right'), bottom: inset('bottom'), left: inset('left') }
   probe.remove()
   return insets
 }

@@ -6,3 +6,20 @@ test('the app opens on its home page without an error', async () => {
   await page.waitForURL('**/pages/home/index')
   expect(errors).toEqual([])
 })
+
+test('what the home page shows first is asked for once, and only where the app opens there', async () => {
+  const { page, open } = await openRoad()
+  const asked: string[] = []
+  page.on('request', (request) => {
+    const [name] = /findByRecommendations|search\/page|product-categories/.exec(request.url()) ?? []
+    if (name && new URL(request.url()).hostname.endsWith('.test')) asked.push(name)
+  })
+  await open('pages/search/index')
+  await page.getByText('热门推荐').waitFor()
+  expect(asked).toEqual([])
+
+  await open('')
+  await page.locator('.buyer-product-card').nth(5).waitFor()
+  await page.getByText('面粉谷物').waitFor()
+  expect(asked.sort()).toEqual(['findByRecommendations', 'product-categories', 'search/page'])
+})

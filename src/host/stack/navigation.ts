@@ -1,5 +1,5 @@
 import { nextTick } from 'vue'
-import { after, nextTurn } from '../clock'
+import { after, nextPicture, nextTurn } from '../clock'
 import { hostError, reasonOf } from '../error'
 import { log } from '../log'
 import type { RouteRecord } from '../start'
@@ -101,6 +101,7 @@ export function openFirstPage(): Page {
     await new Promise<void>(nextTurn)
     await open(page, await content, 0)
     endLaunchScreen()
+    await nextPicture() // the browser's history can wait for it
     await followStack()
     layGround()
   })

@@ -1,4 +1,5 @@
 import { h, provide, render, setTransitionHooks, type AppContext, type Component, type VNode } from 'vue'
+import { whenIdle } from '../clock'
 import type { RouteRecord } from '../start'
 import { slideIn, slideOut } from './motion'
 import { ownPage, pageKey, tell, type Page } from './page'
@@ -74,7 +75,9 @@ export function mountPage(page: Page, content: PageContent, duration: number): v
     render(null, holder)
   }
   followScroll(page, area)
-  if (page.record.pullDown) void import('./pullDown').then(({ refreshByPull }) => refreshByPull(page, area))
+  if (page.record.pullDown) {
+    whenIdle(() => void import('./pullDown').then(({ refreshByPull }) => refreshByPull(page, area)))
+  }
   slideIn(layer, duration, concealCovered)
 }
 

@@ -5,7 +5,7 @@ import type { ProductSummary } from '@/api/products'
 import { useCategoryTree } from '@/hooks/useCategoryTree'
 import { useSwipeBack } from '@/hooks/useSwipeBack'
 import { useTabBarBack } from '@/hooks/useTabBarBack'
-import { after } from '@/host/clock'
+import { after, whenIdle } from '@/host/clock'
 import { onPageEnd, onPageHide, onPageScroll, onPageShow, onPageUnload, onPullDown, stopPullDown } from '@/host/pages'
 import { measure, measureAll, scrollIntoView, systemInfo } from '@/host/system'
 import { navigateByJumpTarget, resolveJumpTarget } from '@/utils/jumpTarget'
@@ -13,6 +13,7 @@ import { oneAtATime } from '@/utils/lateAnswers'
 import { HOME_PAGE } from '@/utils/pagePath'
 import { createPageRefreshGate, HOME_REFRESH_INTERVAL } from '@/utils/refreshGate'
 import { openPage } from '@/utils/router'
+import { takeFirstLoad } from './firstLoad'
 import { useAppLaunchGate } from './useAppLaunchGate'
 import { useHomeAddress } from './useHomeAddress'
 import { useHomeNotice } from './useHomeNotice'
@@ -47,11 +48,13 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
    * place that is found then changes what is shown.
    */
   const loadHomeData = oneAtATime(async () => {
-    const products = mayLeadAway() ? undefined : recommend.recommendRefresh()
-    const isTreeLoaded = loadCategories().finally(() => (areCategoriesAwaited.value = false))
+    const begun = takeFirstLoad()
+    const products = begun?.products ?? (mayLeadAway() ? undefined : recommend.recommendRefresh())
+    const isTreeLoaded = begun?.areCategoriesLoaded ?? loadCategories()
+    void isTreeLoaded.then(() => (areCategoriesAwaited.value = false))
     await waitForHomeReady()
-    await address.initCurrentAddressFromLocation()
     await products
+    await address.initCurrentAddressFromLocation()
     if (!recommend.recommendInitialized.value) await recommend.recommendRefresh()
     if ((await isTreeLoaded) && !recommend.recommendFeed.value?.error) markPageRefreshed()
     void markHomeDataReady()
@@ -83,15 +86,18 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
   const swipeBack = useSwipeBack({ onBack: () => void (showBack.value && handleTabBarBack()) })
 
   const isLoaded = () => categories.value.length > 0 && recommend.recommendInitialized.value
-  if (!isLoaded()) void loadHomeData() // before the parts of the page send their requests
+  if (!isLoaded() || shouldRefreshPage()) void loadHomeData() // before the parts of the page send their requests
 
   onPageShow(() => {
     isPageVisible.value = true
-    void refreshNotice()
     consumeTabBarEntry()
-    void initializeAppLaunchSplash()
     void (!isLoaded() || shouldRefreshPage() ? loadHomeData() : markHomeDataReady())
-    void videos.measureVideoCards()
+    whenIdle(() => {
+      if (!isPageVisible.value) return
+      void initializeAppLaunchSplash()
+      void refreshNotice()
+      void videos.measureVideoCards()
+    })
   })
 
   let cancelScrollPause: (() => void) | undefined
@@ -148,7 +154,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
 
   watch(
     () => recommend.recommendFeed.value?.pages,
-    () => void videos.measureVideoCards(),
+    () => whenIdle(() => void videos.measureVideoCards()),
   )
 
   function openProduct(product: ProductSummary): void {

@@ -11,41 +11,67 @@ const HOME_RECOMMEND_STATE_KEY = 'home:recommendAllLocationStates:v6'
 const PAGE_SIZE = 10
 const PLACES_KEPT = 2
 
+type Place = ProductLocation | undefined
+
+/** One feed for each place; the one used last comes first. */
+const keptFeeds = () => usePageState<RecommendFeed[]>(HOME_RECOMMEND_STATE_KEY, [])
+
+const refreshes = newestWins()
+
+/** Products on the screen stay until the new ones are there. */
+async function refresh(place: Place): Promise<void> {
+  const isCurrent = refreshes.start()
+  const feeds = keptFeeds()
+  feeds.value = feeds.value.filter(({ nextDisplayOrder }) => nextDisplayOrder > 0)
+  const fresh = createFeed(locationKey(place))
+  fresh.loading = true
+  const fixedProducts = fetchRecommendedProducts(place)
+  const firstPage = Promise.allSettled([requestProductSearchPage({ pageSize: PAGE_SIZE, ...place })])
+
+  const [fixed] = await Promise.allSettled([fixedProducts])
+  if (!isCurrent()) return
+  if (fixed.status === 'fulfilled') setFixedProducts(fresh, fixed.value)
+  else log('error', '[useHomeRecommend] 获取固定推荐商品失败:', fixed.reason)
+  // an empty screen takes what comes first
+  if (fresh.nextDisplayOrder && !feeds.value.length) feeds.value = [fresh]
+
+  const [page] = await firstPage
+  if (!isCurrent()) return
+  if (page.status === 'fulfilled') addPage(fresh, page.value)
+  else fail(fresh, page.reason)
+  fresh.loading = false
+
+  const others = feeds.value.filter((one) => one.locationKey !== fresh.locationKey)
+  const before = feeds.value.find((one) => one.locationKey === fresh.locationKey)
+  const kept = fresh.error !== undefined && before?.pages.length ? before : fresh
+  feeds.value = [kept, ...others].slice(0, PLACES_KEPT)
+}
+
+function fail(target: RecommendFeed, failure: unknown): void {
+  target.error = failure
+  log('error', '[useHomeRecommend] 获取推荐商品失败:', failure)
+}
+
+let wanted: Place
+const refreshWanted = oneAtATimeFor(
+  () => locationKey(wanted),
+  () => refresh(wanted),
+)
+
+/** The page itself need not be there yet. */
+export function refreshProducts(place: Place): Promise<void> {
+  wanted = place
+  return refreshWanted()
+}
+
 /** "推荐商品", one feed for each place that products are delivered to. */
-export function useHomeRecommend({ productLocation }: { productLocation: Ref<ProductLocation | undefined> }) {
-  /** the one used last comes first */
-  const feeds = usePageState<RecommendFeed[]>(HOME_RECOMMEND_STATE_KEY, [])
+export function useHomeRecommend({ productLocation }: { productLocation: Ref<Place> }) {
+  const feeds = keptFeeds()
   const key = computed(() => locationKey(productLocation.value))
   const feedHere = computed(() => feeds.value.find((feed) => feed.locationKey === key.value))
 
   /** Until the products for a new place are there, those for the last one stay on the screen. */
   const recommendFeed = computed(() => feedHere.value ?? feeds.value[0])
-
-  const refreshes = newestWins()
-
-  /** Products on the screen stay until the new ones are there. */
-  async function refresh(): Promise<void> {
-    const isCurrent = refreshes.start()
-    feeds.value = feeds.value.filter(({ nextDisplayOrder }) => nextDisplayOrder > 0)
-    const place = productLocation.value
-    const fresh = createFeed(key.value)
-    const [fixed, page] = await Promise.allSettled([
-      fetchRecommendedProducts(place),
-      requestProductSearchPage({ pageSize: PAGE_SIZE, ...place }),
-    ])
-    if (!isCurrent()) return
-
-    if (fixed.status === 'fulfilled') setFixedProducts(fresh, fixed.value)
-    else log('error', '[useHomeRecommend] 获取固定推荐商品失败:', fixed.reason)
-    if (page.status === 'fulfilled') addPage(fresh, page.value)
-    else fail(fresh, page.reason)
-
-    const others = feeds.value.filter((one) => one.locationKey !== fresh.locationKey)
-    const before = feeds.value.find((one) => one.locationKey === fresh.locationKey)
-    const kept = fresh.error !== undefined && before?.pages.length ? before : fresh
-    feeds.value = [kept, ...others].slice(0, PLACES_KEPT)
-  }
-  const recommendRefresh = oneAtATimeFor(() => key.value, refresh)
 
   async function recommendLoadMore(): Promise<void> {
     const target = feedHere.value
@@ -62,16 +88,11 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pro
     }
   }
 
-  function fail(target: RecommendFeed, failure: unknown): void {
-    target.error = failure
-    log('error', '[useHomeRecommend] 获取推荐商品失败:', failure)
-  }
-
   return {
     recommendFeed,
     /** a load for this place has finished, well or not */
     recommendInitialized: computed(() => feedHere.value !== undefined),
-    recommendRefresh,
+    recommendRefresh: () => refreshProducts(productLocation.value),
     recommendLoadMore,
     /** Measured while the page still stands, for the day it is dropped. */
     updateRecommendPageHeight(page: number, heights: ColumnHeights): void {
@@ -81,6 +102,9 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pro
     clearRecommendTopPlaceholder(): void {
       if (feedHere.value) feedHere.value.topPlaceholderHeights = [0, 0]
     },
-    clearRecommendState: (): void => resetPageState(HOME_RECOMMEND_STATE_KEY),
+    clearRecommendState(): void {
+      refreshes.cancel()
+      resetPageState(HOME_RECOMMEND_STATE_KEY)
+    },
   }
 }
