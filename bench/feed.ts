@@ -4,6 +4,7 @@ import { db, newId } from '../sandbox/kit'
 import { serveApp, startSandbox } from '../sandbox/serve'
 import { buildApp } from '../scripts/build.mjs'
 import { findChromium } from '../scripts/chromium.mjs'
+import { servePage } from './shared/servePage'
 
 const CARDS = 200
 
@@ -25,7 +26,7 @@ interface Ride {
   farthest: number
 }
 
-/** Scrolls the home page to its end at a brisk, steady pace and counts the frames on the way. */
+/** Scrolls the page to its end at a brisk, steady pace and counts the frames on the way. */
 const ride = (page: Page): Promise<Ride> =>
   page.evaluate(async () => {
     const area = document.querySelector('.host-page__area')
@@ -61,7 +62,7 @@ const ride = (page: Page): Promise<Ride> =>
     return { framesPerSecond: (frames * 1000) / (last - start), playing, farthest }
   })
 
-async function openHome(browser: Browser, url: string): Promise<Page> {
+async function openPage(browser: Browser, url: string): Promise<Page> {
   const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 })
   const page = await context.newPage()
   await page.goto(url)
@@ -77,14 +78,16 @@ export async function run() {
   await buildApp()
   const sandbox = await startSandbox()
   const served = await serveApp({ sandbox })
+  const bare = await servePage('bare', sandbox)
+  const addresses = { plain: served.url, filmed: served.url, list: `${bare.url}?cards=${CARDS}` }
   const browser = await chromium.launch({ executablePath: findChromium() })
   for (const position of [1, 2]) sandbox.control('splash.set', { position, on: false })
-  const rides = { plain: [] as Ride[], filmed: [] as Ride[] }
+  const rides = { plain: [] as Ride[], filmed: [] as Ride[], list: [] as Ride[] }
   try {
     for (let round = 0; round < 2; round++) {
-      for (const kind of ['plain', 'filmed'] as const) {
+      for (const kind of ['plain', 'filmed', 'list'] as const) {
         stock(kind === 'filmed')
-        const page = await openHome(browser, served.url)
+        const page = await openPage(browser, addresses[kind])
         rides[kind].push(await ride(page))
         await page.context().close()
       }
@@ -92,11 +95,16 @@ export async function run() {
   } finally {
     await browser.close()
     await served.close()
+    await bare.close()
     await sandbox.close()
   }
-  const [plain, filmed] = [mean(rides.plain), mean(rides.filmed)]
+  const [plain, filmed, list] = [mean(rides.plain), mean(rides.filmed), mean(rides.list)]
   const most = (of: 'playing' | 'farthest') => Math.max(...rides.filmed.map((one) => one[of]))
   return [
+    {
+      name: 'feed of 200 cards: frame rate against a plain list',
+      value: `${(plain / list).toFixed(2)} (${plain.toFixed(0)} and ${list.toFixed(0)} a second)`,
+    },
     {
       name: 'feed of 200 cards, 40 with videos: frame rate against plain pictures',
       value: `${(filmed / plain).toFixed(2)} (${filmed.toFixed(0)} and ${plain.toFixed(0)} a second)`,

@@ -9,6 +9,8 @@ interface Product {
 }
 const api = import.meta.env.VITE_API_BASE_URL
 const cdn = `https://${import.meta.env.VITE_CDN_DOMAIN}/`
+/** "?cards=200" repeats the products: a plain long list to scroll. */
+const cards = Number(new URLSearchParams(location.search).get('cards'))
 
 const Bare = {
   setup() {
@@ -19,9 +21,12 @@ const Bare = {
         headers: { 'Content-Type': 'application/json' },
         body: '{}',
       })
-      products.value = (await answer.json()).data
+      const { data }: { data: Product[] } = await answer.json()
+      products.value = cards
+        ? Array.from({ length: cards }, (_, i) => ({ ...data[i % data.length], id: `${i}` }) as Product)
+        : data
     })
-    return () =>
+    const list = () =>
       products.value.map(({ id, spuName, mainImages, minPrice }) =>
         h('div', { key: id, class: 'buyer-product-card' }, [
           h('img', { src: cdn + mainImages[0], width: 170, height: 170 }),
@@ -29,6 +34,8 @@ const Bare = {
           h('b', `¥${minPrice}`),
         ]),
       )
+    return () =>
+      cards ? h('div', { class: 'host-page__area', style: 'height: 100vh; overflow: auto' }, list()) : list()
   },
 }
 createApp(Bare).mount('#app')
