@@ -13,9 +13,9 @@ export interface Buyer {
   token: string
 }
 
-/** What the app finds on the phone of a buyer who logged in earlier. */
+/** What the app finds on the phone of a buyer who logged in earlier, and agreed to analytics then. */
 export function storedLogin({ id, phone, token }: Buyer) {
   const user = { userId: id, username: `buyer_${id}`, displayName: phone, mobile: phone, phone, userType: 2 }
-  const kept = { token, user_info: JSON.stringify(user) }
+  const kept = { token, user_info: JSON.stringify(user), 'analytics:consent_granted': true }
   return Object.entries(kept).map(([name, value]) => ({ name, value: JSON.stringify(value) }))
 }
