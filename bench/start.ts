@@ -33,14 +33,19 @@ async function visitor(browser: Browser, url: string): Promise<Visitor> {
   return { page, devtools }
 }
 
-/** ms from the navigation to the first card, with an empty cache and the processor slowed four times. */
+/**
+ * ms from the navigation to the first card, with an empty cache and the processor slowed four times. Meanwhile nothing
+ * else runs in the page, and the page before is gone: both would cost the two pages alike and flatter the ratio.
+ */
 async function start({ page, devtools }: Visitor, url: string): Promise<number> {
   await page.evaluate(() => localStorage.clear())
+  await page.goto('about:blank')
   await devtools.send('Network.clearBrowserCache')
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-  await page.goto(url)
-  const time = await page.waitForFunction(() => (window as { firstCard?: number }).firstCard)
+  await page.goto(url, { waitUntil: 'commit' })
+  await page.waitForTimeout(2500)
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+  const time = await page.waitForFunction(() => (window as { firstCard?: number }).firstCard)
   return Number(await time.jsonValue())
 }
 
