@@ -8,13 +8,13 @@ import type { Sandbox, startSandbox as StartSandbox } from './server'
 const folder = fileURLToPath(new URL('.', import.meta.url))
 const browserFile = (name: string) => readFileSync(`${folder}browser/${name}`, 'utf8')
 
-/** Holds the app's own scripts back until the service worker has the page. */
+/** Holds the app's own scripts back until the service worker has the page; the browser may load them meanwhile. */
 function throughWorker(html: string, port: number): string {
   const entries: string[] = []
   const without = html.replace(/<script type="module"[^>]* src="([^"]+)"[^>]*><\/script>/g, (tag, src: string) => {
     if (src.startsWith('/@')) return tag // the dev server's own
     entries.push(src)
-    return ''
+    return `<link rel="modulepreload" crossorigin href="${src}">`
   })
   const start = JSON.stringify({ sandbox: `http://127.0.0.1:${port}`, entries })
   return without.replace(

@@ -1,7 +1,7 @@
 import type { Plugin } from 'vite'
 
-/** What every start loads one after the other. */
-const PARTS = /\/src\/(ahead|app)\.ts$/
+/** What every start loads after the first script. */
+const APP = /\/src\/app\.ts$/
 
 /** The app's code runs only once the host is ready, but the browser may fetch it meanwhile. */
 export const preloadApp: Plugin = {
@@ -11,7 +11,7 @@ export const preloadApp: Plugin = {
     order: 'post',
     handler(html, { bundle = {} }) {
       const parts = Object.values(bundle).filter(
-        (file) => file.type === 'chunk' && PARTS.test(file.facadeModuleId ?? ''),
+        (file) => file.type === 'chunk' && APP.test(file.facadeModuleId ?? ''),
       ) as Extract<(typeof bundle)[string], { type: 'chunk' }>[]
       const scripts = parts.flatMap((part) => [part.fileName, ...part.imports])
       const styles = parts.flatMap((part) => [...(part.viteMetadata?.importedCss ?? [])])

@@ -1,5 +1,6 @@
 import './styles/tokens.css'
 import './styles/base.css'
+import { workAhead } from './ahead'
 import { buildEnv } from './config/buildEnv'
 import { prepareHost, showStartFailure, type HostSettings } from './host/start'
 
@@ -18,6 +19,6 @@ const settings: HostSettings = given
 
 // The app reads phone and storage while it loads, so the host comes first.
 prepareHost(settings)
-  .then(() => import('./ahead'))
+  .then(workAhead)
   .then(() => import('./app'))
   .catch(showStartFailure)

@@ -1,6 +1,7 @@
 import { createApp, h, render, type App, type Component } from 'vue'
 import { launchApp } from './appLife'
 import { after } from './clock'
+import { awaitFirstPicture } from './firstPicture'
 import { log } from './log'
 import { setHostSettings } from './settings'
 import { readAddress } from './stack/address'
@@ -58,6 +59,7 @@ export const askedRoute = (): string => readAddress(addressInBar()).route
 /** Synchronous reads of the host answer from the end of this on. */
 export async function prepareHost(settings: HostSettings): Promise<void> {
   setHostSettings(settings)
+  awaitFirstPicture()
   await Promise.all([prepareStorage(), prepareSystem()])
   after(3000, preloadDialogs) // the first page has the network for itself
 }

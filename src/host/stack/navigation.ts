@@ -1,6 +1,7 @@
 import { nextTick } from 'vue'
 import { after, nextPicture, nextTurn } from '../clock'
 import { hostError, reasonOf } from '../error'
+import { reportFirstPicture } from '../firstPicture'
 import { log } from '../log'
 import type { RouteRecord } from '../start'
 import { readAddress } from './address'
@@ -101,7 +102,8 @@ export function openFirstPage(): Page {
     await new Promise<void>(nextTurn)
     await open(page, await content, 0)
     endLaunchScreen()
-    await nextPicture() // the browser's history can wait for it
+    await nextPicture()
+    reportFirstPicture() // the browser's history could wait for it too
     await followStack()
     layGround()
   })

@@ -6,6 +6,7 @@ import { useCategoryTree } from '@/hooks/useCategoryTree'
 import { useSwipeBack } from '@/hooks/useSwipeBack'
 import { useTabBarBack } from '@/hooks/useTabBarBack'
 import { after, whenIdle } from '@/host/clock'
+import { firstPicture } from '@/host/firstPicture'
 import { onPageEnd, onPageHide, onPageScroll, onPageShow, onPageUnload, onPullDown, stopPullDown } from '@/host/pages'
 import { measure, measureAll, scrollIntoView, systemInfo } from '@/host/system'
 import { navigateByJumpTarget, resolveJumpTarget } from '@/utils/jumpTarget'
@@ -48,9 +49,8 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
    * place that is found then changes what is shown.
    */
   const loadHomeData = oneAtATime(async () => {
-    const begun = takeFirstLoad()
-    const products = begun?.products ?? (mayLeadAway() ? undefined : recommend.recommendRefresh())
-    const isTreeLoaded = begun?.areCategoriesLoaded ?? loadCategories()
+    const products = takeFirstLoad() ?? (mayLeadAway() ? undefined : recommend.recommendRefresh())
+    const isTreeLoaded = firstPicture().then(loadCategories)
     void isTreeLoaded.then(() => (areCategoriesAwaited.value = false))
     await waitForHomeReady()
     await products

@@ -1,6 +1,7 @@
 import { computed, type Ref } from 'vue'
 import { fetchRecommendedProducts } from '@/api/products'
 import { requestProductSearchPage } from '@/api/search'
+import { firstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { newestWins, oneAtATimeFor } from '@/utils/lateAnswers'
 import { resetPageState, usePageState } from '@/utils/pageState'
@@ -26,7 +27,8 @@ async function refresh(place: Place): Promise<void> {
   const fresh = createFeed(locationKey(place))
   fresh.loading = true
   const fixedProducts = fetchRecommendedProducts(place)
-  const firstPage = Promise.allSettled([requestProductSearchPage({ pageSize: PAGE_SIZE, ...place })])
+  const searched = firstPicture().then(() => requestProductSearchPage({ pageSize: PAGE_SIZE, ...place }))
+  const firstPage = Promise.allSettled([searched])
 
   const [fixed] = await Promise.allSettled([fixedProducts])
   if (!isCurrent()) return
