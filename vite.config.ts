@@ -2,7 +2,6 @@ import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
 import { embeddedPages } from './scripts/embeddedPages.ts'
-import { preloadApp } from './scripts/preloadApp.ts'
 import { rpx } from './scripts/rpx.ts'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
@@ -13,7 +12,7 @@ export default defineConfig({
   cacheDir: path('./node_modules/.vite'),
   publicDir: 'public',
   resolve: { alias: { '@': path('./src') } },
-  plugins: [vue({ features: { optionsAPI: false } }), embeddedPages(), preloadApp],
+  plugins: [vue({ features: { optionsAPI: false } }), embeddedPages()],
   css: { postcss: { plugins: [rpx] } },
   build: {
     outDir: path('./dist'),

@@ -5,7 +5,7 @@ import { buildApp } from '../scripts/build.mjs'
 import { findChromium } from '../scripts/chromium.mjs'
 import { servePage } from './shared/servePage'
 
-const ROUNDS = 7
+const ROUNDS = 21
 const CARD = '.buyer-product-card'
 const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? NaN
 const kB = (bytes: number) => `${(bytes / 1024).toFixed(1)} KB`
@@ -30,23 +30,31 @@ async function visitor(browser: Browser, url: string): Promise<Visitor> {
   }, CARD)
   await page.goto(url)
   await page.waitForSelector(CARD)
+  await leave(page)
   return { page, devtools }
+}
+
+/** Nothing stays of the visit, and nothing of the page runs while the other one is measured. */
+async function leave(page: Page): Promise<void> {
+  await page.evaluate(() => localStorage.clear())
+  await page.goto('about:blank')
+  await page.waitForTimeout(200)
 }
 
 /**
  * ms from the navigation to the first card, with an empty cache and the processor slowed four times. Meanwhile nothing
- * else runs in the page, and the page before is gone: both would cost the two pages alike and flatter the ratio.
+ * else runs in the page: it would cost the two pages alike and flatter the ratio.
  */
 async function start({ page, devtools }: Visitor, url: string): Promise<number> {
-  await page.evaluate(() => localStorage.clear())
-  await page.goto('about:blank')
   await devtools.send('Network.clearBrowserCache')
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
   await page.goto(url, { waitUntil: 'commit' })
-  await page.waitForTimeout(2500)
+  await page.waitForTimeout(1000)
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
   const time = await page.waitForFunction(() => (window as { firstCard?: number }).firstCard)
-  return Number(await time.jsonValue())
+  const ms = Number(await time.jsonValue())
+  await leave(page)
+  return ms
 }
 
 /** What the network carries until the first card stands. */

@@ -1,9 +1,16 @@
-import { pinia } from './ahead'
+import { createPinia, setActivePinia } from 'pinia'
 import App from './App.vue'
 import { appConfig } from './config/app'
 import { routes } from './config/pages'
 import { createHostApp } from './host/start'
+import { beginFirstLoad } from './pages/home/firstLoad'
 import { installLoginGuard } from './utils/loginGuard'
 
-installLoginGuard() // before anything else that follows navigations
-createHostApp(App, { routes, config: appConfig }).use(pinia).mount('#app')
+/** Reads phone and storage, so the host has to be ready. */
+export function startApp(): void {
+  const pinia = createPinia()
+  setActivePinia(pinia)
+  beginFirstLoad() // the answer is on its way while the app gets ready
+  installLoginGuard() // before anything else that follows navigations
+  createHostApp(App, { routes, config: appConfig }).use(pinia).mount('#app')
+}

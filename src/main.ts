@@ -1,6 +1,6 @@
 import './styles/tokens.css'
 import './styles/base.css'
-import { workAhead } from './ahead'
+import { startApp } from './app'
 import { buildEnv } from './config/buildEnv'
 import { prepareHost, showStartFailure, type HostSettings } from './host/start'
 
@@ -17,8 +17,4 @@ const settings: HostSettings = given
       },
     }
 
-// The app reads phone and storage while it loads, so the host comes first.
-prepareHost(settings)
-  .then(workAhead)
-  .then(() => import('./app'))
-  .catch(showStartFailure)
+prepareHost(settings).then(startApp).catch(showStartFailure)

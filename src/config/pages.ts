@@ -1,5 +1,6 @@
 import type { Component } from 'vue'
 import type { RouteRecord } from '@/host/start'
+import { firstDrawingDue } from '@/pages/home/firstLoad'
 import HomePage from '@/pages/home/index.vue'
 import { routeTable } from './routes'
 
@@ -7,7 +8,8 @@ const files: Record<string, () => Promise<Component>> = {
   ...import.meta.glob<Component>(['../pages/**/*.vue', '!../pages/**/components/**', '!../pages/home/index.vue'], {
     import: 'default',
   }),
-  '../pages/home/index.vue': async () => HomePage, // every start begins there: one file comes sooner than thirty
+  // every start begins there: one file comes sooner than thirty
+  '../pages/home/index.vue': () => firstDrawingDue().then(() => HomePage),
 }
 
 /** A page's file is its address. A route whose page is not built yet shows its title and a way back. */

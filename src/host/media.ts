@@ -103,6 +103,11 @@ export const previewImage = seam(
 )
 
 /** Size of an image and a local path to it; a remote one is downloaded, so that a canvas may export it. */
+/** The element that shows it later finds it there. */
+export const fetchPicture = (url: string): void => {
+  new Image().src = url
+}
+
 export const imageInfo = seam(
   'media.imageInfo',
   async (src: string): Promise<{ path: LocalPath; width: number; height: number }> => {

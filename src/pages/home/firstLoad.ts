@@ -1,18 +1,39 @@
+import { watch } from 'vue'
+import { getProductThumbnail } from '@/api/productFields'
 import { useProductLocation } from '@/hooks/useProductLocation'
+import { after } from '@/host/clock'
+import { fetchPicture } from '@/host/media'
 import { askedRoute } from '@/host/start'
 import { HOME_PAGE, toPagePath } from '@/utils/pagePath'
 import { getInitialTabPath } from '@/utils/tabPages'
-import { refreshProducts } from './useHomeRecommend'
+import { FIRST_CARDS } from './recommendFeed'
+import { keptFeeds, refreshProducts } from './useHomeRecommend'
+
+/** ms that the first page waits for its products: drawing it twice would keep a cheap phone busy for longer */
+const PATIENCE = 50
 
 let begun: Promise<void> | undefined
+let due: Promise<void> = Promise.resolve()
 
-/** Asks for the home page's products, if the app opens there, while the code of the pages is still to come. */
-export function beginFirstLoad(): void {
-  const route = toPagePath(askedRoute())
-  if ((route === '' || route === HOME_PAGE) && getInitialTabPath() === HOME_PAGE) {
-    begun = refreshProducts(useProductLocation().productLocation.value)
+/** Their pictures come while the page is being drawn. */
+async function firstProducts(): Promise<void> {
+  await new Promise((resolve) => watch(() => keptFeeds().value.length, resolve, { once: true, flush: 'sync' }))
+  for (const { product } of keptFeeds().value[0]?.fixedItems.slice(0, FIRST_CARDS) ?? []) {
+    fetchPicture(getProductThumbnail(product))
   }
 }
+
+/** Asks for the home page's products, if the app opens there, before there is a page. */
+export function beginFirstLoad(): void {
+  const route = toPagePath(askedRoute())
+  if ((route !== '' && route !== HOME_PAGE) || getInitialTabPath() !== HOME_PAGE) return
+  const products = firstProducts()
+  begun = refreshProducts(useProductLocation().productLocation.value)
+  due = Promise.race([products, new Promise<void>((resolve) => after(PATIENCE, resolve))])
+}
+
+/** When the page had better be drawn: with its first products, or soon without them. */
+export const firstDrawingDue = (): Promise<void> => due
 
 /** For the page, once. */
 export function takeFirstLoad() {

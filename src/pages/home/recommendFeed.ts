@@ -10,6 +10,9 @@ import type { ProductSummary } from '@/api/products'
 
 const PAGES_KEPT = 5
 
+/** These come alone, the others once they are on the screen: drawing all at once would hold them up. */
+export const FIRST_CARDS = 2
+
 export interface RecommendFeedItem {
   product: ProductSummary
   key: string

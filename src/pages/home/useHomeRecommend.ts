@@ -15,7 +15,7 @@ const PLACES_KEPT = 2
 type Place = ProductLocation | undefined
 
 /** One feed for each place; the one used last comes first. */
-const keptFeeds = () => usePageState<RecommendFeed[]>(HOME_RECOMMEND_STATE_KEY, [])
+export const keptFeeds = () => usePageState<RecommendFeed[]>(HOME_RECOMMEND_STATE_KEY, [])
 
 const refreshes = newestWins()
 
