@@ -2,6 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
 import { embeddedPages } from './scripts/embeddedPages.ts'
+import { inlineStyles } from './scripts/inlineStyles.ts'
 import { rpx } from './scripts/rpx.ts'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
@@ -12,7 +13,7 @@ export default defineConfig({
   cacheDir: path('./node_modules/.vite'),
   publicDir: 'public',
   resolve: { alias: { '@': path('./src') } },
-  plugins: [vue({ features: { optionsAPI: false } }), embeddedPages()],
+  plugins: [vue({ features: { optionsAPI: false } }), embeddedPages(), inlineStyles],
   css: { postcss: { plugins: [rpx] } },
   build: {
     outDir: path('./dist'),
