@@ -7,9 +7,16 @@ import { servePage } from './shared/servePage'
 
 const ROUNDS = 21
 const CARD = '.buyer-product-card'
-const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? NaN
+const median = (numbers: number[]) => [...numbers].sort((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? NaN
 const kB = (bytes: number) => `${(bytes / 1024).toFixed(1)} KB`
 
+/** ms by the page's own clock */
+interface Times {
+  /** the first card has been painted */
+  card: number
+  /** and its picture too */
+  picture: number
+}
 interface Visitor {
   page: Page
   devtools: CDPSession
@@ -20,11 +27,14 @@ async function visitor(browser: Browser, url: string): Promise<Visitor> {
   const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 })
   const page = await context.newPage()
   const devtools = await context.newCDPSession(page)
-  // when the first card has been painted, by the page's own clock
-  await page.addInitScript((card) => {
+  await page.addInitScript((selector) => {
+    const times: Partial<Times> = {}
     const look = () => {
-      if (!document.querySelector(card)) return requestAnimationFrame(look)
-      requestAnimationFrame(() => Object.assign(window, { firstCard: performance.now() }))
+      const card = document.querySelector(selector)
+      const picture = card?.querySelector('img')
+      if (card && !times.card) requestAnimationFrame(() => (times.card ??= performance.now()))
+      if (!picture?.complete || !picture.naturalWidth) return requestAnimationFrame(look)
+      requestAnimationFrame(() => Object.assign(window, { times: { ...times, picture: performance.now() } }))
     }
     requestAnimationFrame(look)
   }, CARD)
@@ -32,6 +42,11 @@ async function visitor(browser: Browser, url: string): Promise<Visitor> {
   await page.waitForSelector(CARD)
   await leave(page)
   return { page, devtools }
+}
+
+async function seen(page: Page): Promise<Times> {
+  const times = await page.waitForFunction(() => (window as { times?: Times }).times)
+  return (await times.jsonValue()) as Times
 }
 
 /** Nothing stays of the visit, and nothing of the page runs while the other one is measured. */
@@ -45,16 +60,15 @@ async function leave(page: Page): Promise<void> {
  * ms from the navigation to the first card, with an empty cache and the processor slowed four times. Meanwhile nothing
  * else runs in the page: it would cost the two pages alike and flatter the ratio.
  */
-async function start({ page, devtools }: Visitor, url: string): Promise<number> {
+async function start({ page, devtools }: Visitor, url: string): Promise<Times> {
   await devtools.send('Network.clearBrowserCache')
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
   await page.goto(url, { waitUntil: 'commit' })
   await page.waitForTimeout(1000)
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
-  const time = await page.waitForFunction(() => (window as { firstCard?: number }).firstCard)
-  const ms = Number(await time.jsonValue())
+  const times = await seen(page)
   await leave(page)
-  return ms
+  return times
 }
 
 /** What the network carries until the first card stands. */
@@ -73,12 +87,12 @@ async function load({ page, devtools }: Visitor, url: string) {
   })
   await devtools.send('Network.clearBrowserCache')
   await page.goto(url)
-  await page.waitForFunction(() => (window as { firstCard?: number }).firstCard)
+  await seen(page)
   const before = await Promise.all(loaded.slice())
   page.removeAllListeners('response')
   const bytes = (types: string[]) =>
     before.filter(({ type }) => types.includes(type)).reduce((sum, one) => sum + one.bytes, 0)
-  return { requests: before.length, script: bytes(['script']), style: bytes(['stylesheet']) }
+  return { requests: before.length, script: bytes(['script']), document: bytes(['document', 'stylesheet']) }
 }
 
 export async function run() {
@@ -91,20 +105,24 @@ export async function run() {
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
     const [ours, theirs] = [await visitor(browser, app.url), await visitor(browser, bare.url)]
-    const times: { ours: number[]; theirs: number[] } = { ours: [], theirs: [] }
+    const rounds: { ours: Times; theirs: Times }[] = []
     for (let round = 0; round < ROUNDS; round++) {
-      times.theirs.push(await start(theirs, bare.url))
-      times.ours.push(await start(ours, app.url))
+      rounds.push({ theirs: await start(theirs, bare.url), ours: await start(ours, app.url) })
     }
-    const [home, yardstick] = [median(times.ours), median(times.theirs)]
+    // by round, since the machine itself is now faster, now slower
+    const against = (what: keyof Times) => {
+      const ratio = median(rounds.map(({ ours, theirs }) => ours[what] / theirs[what]))
+      const [home, yardstick] = (['ours', 'theirs'] as const).map((whose) =>
+        median(rounds.map((one) => one[whose][what])),
+      )
+      return `${ratio.toFixed(2)} (${home?.toFixed(0)} and ${yardstick?.toFixed(0)} ms)`
+    }
     const first = await load(ours, app.url)
     return [
-      {
-        name: 'home: first product cards, processor slowed 4 times, against a bare Vue page',
-        value: `${(home / yardstick).toFixed(2)} (${home.toFixed(0)} and ${yardstick.toFixed(0)} ms)`,
-      },
+      { name: 'home: first product cards, processor slowed 4 times, against a bare Vue page', value: against('card') },
+      { name: 'home: the same with their first picture', value: against('picture') },
       { name: 'home: script until then, compressed', value: kB(first.script) },
-      { name: 'home: style until then, compressed', value: kB(first.style) },
+      { name: 'home: document with its styles, compressed', value: kB(first.document) },
       { name: 'home: requests until then', value: String(first.requests) },
     ]
   } finally {
