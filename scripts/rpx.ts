@@ -1,7 +1,5 @@
 import type { Plugin } from 'postcss'
-
-/** px across which the app's frame stops growing with the window */
-const WIDEST_FRAME = 430
+import { WIDEST_FRAME } from '../src/host/frameSize.ts'
 
 const rounded = (n: number) => String(Number(n.toFixed(4)))
 

@@ -37,7 +37,10 @@ beforeAll(async () => {
 test('a wide window has the frame of a phone, with a status bar that the styles know', () => {
   expect(systemInfo()).toMatchObject({ osName: 'ios', windowWidth: 430, windowHeight: 812, statusBarHeight: 20 })
   expect(systemInfo().safeArea).toEqual({ top: 20, right: 430, bottom: 812, left: 0 })
-  expect(getComputedStyle(document.body).getPropertyValue('--safe-top')).toBe('20px')
+  const bar = document.body.appendChild(document.createElement('div'))
+  bar.style.height = 'var(--safe-top)'
+  expect(bar.clientHeight).toBe(20)
+  bar.remove()
   expect([cssLength(750), cssLength('calc(100% - 75rpx)'), cssLength('50%')]).toEqual([
     '430px',
     'calc(100% - 43px)',

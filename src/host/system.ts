@@ -1,6 +1,7 @@
 import { Capacitor } from '@capacitor/core'
 import { version } from '../../package.json'
 import { onAppShow } from './appLife'
+import { frameSize } from './frameSize'
 import { touchWithMouse } from './mouseTouch'
 import { permissionStates, refreshPermissions, type PermissionStates } from './permissionStates'
 import { phonePlugin } from './phonePlugin'
@@ -25,26 +26,8 @@ export interface SystemInfo {
 
 const onPhone = Capacitor.isNativePlatform()
 
-/** Pages lay themselves out below a status bar, so there always is one. */
+/** The same as the styles' `--safe-top`. */
 const leastStatusBar = 20
-
-function describe(width: number, height: number, phone: Edges): SystemInfo {
-  const osName = (onPhone ? Capacitor.getPlatform() : hostSettings().osName) === 'ios' ? 'ios' : 'android'
-  const insets = { ...phone, top: phone.top || leastStatusBar }
-  return {
-    runtime: 'app',
-    osName,
-    platform: osName,
-    windowWidth: width,
-    windowHeight: height,
-    statusBarHeight: insets.top,
-    safeArea: { top: insets.top, right: width - insets.right, bottom: height - insets.bottom, left: insets.left },
-    safeAreaInsets: insets,
-  }
-}
-
-let info = describe(375, 812, { top: 0, right: 0, bottom: 0, left: 0 })
-let installed = { name: version, code: version.split('.').reduce((code, part) => code * 100 + Number(part), 0) }
 
 /** Only the engine's style sheets know the safe areas, so an element has to ask for them: one that is not laid out. */
 function phoneInsets(): Edges {
@@ -54,7 +37,7 @@ function phoneInsets(): Edges {
   probe.style.padding = edges.map((edge) => `env(safe-area-inset-${edge}, 0px)`).join(' ')
   const { paddingTop, paddingRight, paddingBottom, paddingLeft } = getComputedStyle(probe)
   const insets = {
-    top: parseFloat(paddingTop),
+    top: Math.max(leastStatusBar, parseFloat(paddingTop)),
     right: parseFloat(paddingRight),
     bottom: parseFloat(paddingBottom),
     left: parseFloat(paddingLeft),
@@ -63,11 +46,35 @@ function phoneInsets(): Edges {
   return insets
 }
 
-function readFrame(): void {
-  info = describe(document.body.clientWidth, document.body.clientHeight, phoneInsets())
-  const { style } = document.documentElement
-  style.setProperty('--safe-top', `${info.safeAreaInsets.top}px`)
-  style.setProperty('--safe-bottom', `${info.safeAreaInsets.bottom}px`)
+/** The insets are read when they are first asked for: that works out the styles of the whole document. */
+function describe({ width, height }: { width: number; height: number }, readInsets: () => Edges): SystemInfo {
+  const osName = (onPhone ? Capacitor.getPlatform() : hostSettings().osName) === 'ios' ? 'ios' : 'android'
+  let known: Edges | undefined
+  const insets = () => (known ??= readInsets())
+  return {
+    runtime: 'app',
+    osName,
+    platform: osName,
+    windowWidth: width,
+    windowHeight: height,
+    get statusBarHeight() {
+      return insets().top
+    },
+    get safeArea() {
+      const { top, right, bottom, left } = insets()
+      return { top, right: width - right, bottom: height - bottom, left }
+    },
+    get safeAreaInsets() {
+      return insets()
+    },
+  }
+}
+
+let info = describe({ width: 375, height: 812 }, () => ({ top: leastStatusBar, right: 0, bottom: 0, left: 0 }))
+let installed = { name: version, code: version.split('.').reduce((code, part) => code * 100 + Number(part), 0) }
+
+const readFrame = () => {
+  info = describe(frameSize(), phoneInsets)
 }
 
 export async function prepareSystem(): Promise<void> {
