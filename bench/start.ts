@@ -5,7 +5,7 @@ import { buildApp } from '../scripts/build.mjs'
 import { findChromium } from '../scripts/chromium.mjs'
 import { servePage } from './shared/servePage'
 
-const ROUNDS = 21
+const ROUNDS = 15
 const CARD = '.buyer-product-card'
 const median = (numbers: number[]) => [...numbers].sort((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? NaN
 const kB = (bytes: number) => `${(bytes / 1024).toFixed(1)} KB`
@@ -53,7 +53,7 @@ async function seen(page: Page): Promise<Times> {
 async function leave(page: Page): Promise<void> {
   await page.evaluate(() => localStorage.clear())
   await page.goto('about:blank')
-  await page.waitForTimeout(200)
+  await page.waitForTimeout(1500) // until its memory is cleared up
 }
 
 /**
