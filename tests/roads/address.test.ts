@@ -14,6 +14,7 @@ test('a buyer adds an address by picking a place on the map and finds it in the 
   await map.getByPlaceholder('搜索地点').press('Enter')
   await map.getByRole('option', { name: '华星时代广场' }).tap()
   await map.getByText('完成').tap()
+  await page.locator('iframe').waitFor({ state: 'detached' }) // it takes taps while it slides away
 
   await page.getByText('浙江省杭州市西湖区').waitFor()
   await page.getByText('保存地址').tap()
