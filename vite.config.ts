@@ -1,6 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
+import { compileWhole } from './scripts/compileWhole.ts'
 import { embeddedPages } from './scripts/embeddedPages.ts'
 import { inlineStyles } from './scripts/inlineStyles.ts'
 import { rpx } from './scripts/rpx.ts'
@@ -13,7 +14,7 @@ export default defineConfig({
   cacheDir: path('./node_modules/.vite'),
   publicDir: 'public',
   resolve: { alias: { '@': path('./src') } },
-  plugins: [vue({ features: { optionsAPI: false } }), embeddedPages(), inlineStyles],
+  plugins: [vue({ features: { optionsAPI: false } }), embeddedPages(), inlineStyles, compileWhole],
   css: { postcss: { plugins: [rpx] } },
   build: {
     outDir: path('./dist'),
