@@ -14,56 +14,45 @@ type PressValue = PressFeedback | string | undefined
 const LANDING = 40
 /** px that a resting finger may move */
 const SLOP = 10
+const WAYS_ON = ['pointerup', 'pointermove', 'pointercancel', 'pointerleave'] as const
 
-const values = new WeakMap<HTMLElement, PressValue>()
-/** Touches that an element further in has answered: a button on a card does not press the card. */
-const answered = new WeakSet<Event>()
+const values = new WeakMap<EventTarget, PressValue>()
+/** Ends the feedback that an element still shows. */
+const fading = new WeakMap<Element, () => void>()
+
+function press(element: HTMLElement, { clientX: x, clientY: y }: PointerEvent): void {
+  const value = values.get(element)
+  const { class: shown = 'pressed', stay = 80 } = typeof value === 'string' ? { class: value } : (value ?? {})
+  const show = () => element.classList.add(shown)
+  const hide = () => element.classList.remove(shown)
+  fading.get(element)?.()
+  const cancel = after(LANDING, show)
+
+  function goOn({ type, clientX, clientY }: PointerEvent): void {
+    if (type === 'pointermove' && Math.hypot(clientX - x, clientY - y) <= SLOP) return
+    for (const way of WAYS_ON) element.removeEventListener(way, goOn)
+    cancel()
+    if (type !== 'pointerup') return hide()
+    show()
+    fading.set(element, after(stay, hide))
+  }
+  for (const way of WAYS_ON) element.addEventListener(way, goOn)
+}
+
+let isListening = false
+
+/** One listener for all: a list of a thousand buttons costs no more than one. A button on a card does not press the card. */
+function listen(): void {
+  if (isListening) return
+  isListening = true
+  document.addEventListener('pointerdown', (event) => {
+    const element = event.composedPath().find((target) => values.has(target))
+    if (event.button === 0 && element instanceof HTMLElement) press(element, event)
+  })
+}
 
 /** Press feedback: `v-press`, `v-press="'card--pressed'"` or `v-press="{ class: 'card--pressed', stay: 150 }"`. */
-export const vPress: Directive<HTMLElement, PressValue> = {
-  mounted(element, { value }) {
-    values.set(element, value)
-    let down: { x: number; y: number } | undefined
-    let shown = 'pressed'
-    let cancel = () => {}
-
-    const options = (): PressFeedback => {
-      const now = values.get(element)
-      return typeof now === 'string' ? { class: now } : (now ?? {})
-    }
-    const show = () => {
-      shown = options().class ?? 'pressed'
-      element.classList.add(shown)
-    }
-    const hide = () => element.classList.remove(shown)
-    const leave = () => {
-      if (!down) return
-      down = undefined
-      cancel()
-      hide()
-    }
-
-    element.addEventListener('pointerdown', (event) => {
-      if (answered.has(event) || event.button !== 0) return
-      answered.add(event)
-      down = { x: event.clientX, y: event.clientY }
-      cancel()
-      cancel = after(LANDING, show)
-    })
-    element.addEventListener('pointerup', () => {
-      if (!down) return
-      down = undefined
-      cancel()
-      show()
-      cancel = after(options().stay ?? 80, hide)
-    })
-    element.addEventListener('pointermove', ({ clientX, clientY }) => {
-      if (down && Math.hypot(clientX - down.x, clientY - down.y) > SLOP) leave()
-    })
-    element.addEventListener('pointercancel', leave)
-    element.addEventListener('pointerleave', leave)
-  },
-  updated(element, { value }) {
-    values.set(element, value)
-  },
+export const vPress: Directive<HTMLElement, PressValue> = (element, { value }) => {
+  listen()
+  values.set(element, value)
 }
