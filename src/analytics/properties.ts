@@ -37,9 +37,10 @@ const plainForm = (key: string) =>
     .replace(/[\s_-]/g, '')
     .replaceAll('url', '')
 
-const sensitiveForms = SENSITIVE_PROPERTY_KEYS.map(plainForm)
+let sensitiveForms: string[] | undefined
 
 function isSensitive(key: string): boolean {
+  sensitiveForms ??= SENSITIVE_PROPERTY_KEYS.map(plainForm)
   const form = plainForm(key)
   return sensitiveForms.some((sensitive) => form.includes(sensitive))
 }

@@ -24,7 +24,7 @@ export function nextTurn(fn: () => void): void {
 /** When what was drawn just now is on the screen. Nobody sees a window in the background: there it is soon enough. */
 export const nextPicture = (): Promise<void> =>
   new Promise((resolve) => {
-    requestAnimationFrame(() => setTimeout(resolve))
+    requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve)))
     setTimeout(resolve, 100)
   })
 

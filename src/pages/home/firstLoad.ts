@@ -13,7 +13,8 @@ import { keptFeeds, refreshProducts } from './useHomeRecommend'
 const PATIENCE = 50
 
 let begun: Promise<void> | undefined
-let due: Promise<void> = Promise.resolve()
+let products: Promise<void> | undefined
+let due: Promise<void> | undefined
 
 /** Their pictures come while the page is being drawn. */
 async function firstProducts(): Promise<void> {
@@ -27,13 +28,13 @@ async function firstProducts(): Promise<void> {
 export function beginFirstLoad(): void {
   const route = toPagePath(askedRoute())
   if ((route !== '' && route !== HOME_PAGE) || getInitialTabPath() !== HOME_PAGE) return
-  const products = firstProducts()
+  products = firstProducts()
   begun = refreshProducts(useProductLocation().productLocation.value)
-  due = Promise.race([products, new Promise<void>((resolve) => after(PATIENCE, resolve))])
 }
 
 /** When the page had better be drawn: with its first products, or soon without them. */
-export const firstDrawingDue = (): Promise<void> => due
+export const firstDrawingDue = (): Promise<void> =>
+  (due ??= Promise.race([products, new Promise<void>((resolve) => after(PATIENCE, resolve))]))
 
 /** For the page, once. */
 export function takeFirstLoad() {

@@ -27,7 +27,7 @@ const SCROLL_PAUSE = 80
 
 /** `refreshParts` is for what the parts of the page hold themselves, such as the advertisements. */
 export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unknown> }) {
-  const isPageVisible = ref(false)
+  const isPageVisible = ref(true) // it is made to be shown, and would be drawn again for the change
   const isDataReady = ref(false)
   const isShowing = () => isPageVisible.value
 
