@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib'
-import { chromium, type Browser, type CDPSession, type Page } from 'playwright'
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright'
 import { serveApp, startSandbox } from '../sandbox/serve'
 import { buildApp } from '../scripts/build.mjs'
 import { findChromium } from '../scripts/chromium.mjs'
@@ -17,31 +17,27 @@ interface Times {
   /** and its picture too */
   picture: number
 }
-interface Visitor {
-  page: Page
-  devtools: CDPSession
+/** Looks at the page from inside: a question from outside would keep it from its work. */
+function watchCards(selector: string) {
+  const times: Partial<Times> = {}
+  const look = () => {
+    const card = document.querySelector(selector)
+    const picture = card?.querySelector('img')
+    if (card && !times.card) requestAnimationFrame(() => (times.card ??= performance.now()))
+    if (!picture?.complete || !picture.naturalWidth) return requestAnimationFrame(look)
+    requestAnimationFrame(() => Object.assign(window, { times: { ...times, picture: performance.now() } }))
+  }
+  requestAnimationFrame(look)
 }
 
 /** A cheap phone that has been here before only in so far as the sandbox's worker stands. */
-async function visitor(browser: Browser, url: string): Promise<Visitor> {
+async function phone(browser: Browser, url: string): Promise<BrowserContext> {
   const context = await browser.newContext({ viewport: { width: 375, height: 812 }, deviceScaleFactor: 2 })
+  await context.addInitScript(watchCards, CARD)
   const page = await context.newPage()
-  const devtools = await context.newCDPSession(page)
-  await page.addInitScript((selector) => {
-    const times: Partial<Times> = {}
-    const look = () => {
-      const card = document.querySelector(selector)
-      const picture = card?.querySelector('img')
-      if (card && !times.card) requestAnimationFrame(() => (times.card ??= performance.now()))
-      if (!picture?.complete || !picture.naturalWidth) return requestAnimationFrame(look)
-      requestAnimationFrame(() => Object.assign(window, { times: { ...times, picture: performance.now() } }))
-    }
-    requestAnimationFrame(look)
-  }, CARD)
   await page.goto(url)
-  await page.waitForSelector(CARD)
   await leave(page)
-  return { page, devtools }
+  return context
 }
 
 async function seen(page: Page): Promise<Times> {
@@ -49,22 +45,25 @@ async function seen(page: Page): Promise<Times> {
   return (await times.jsonValue()) as Times
 }
 
-/** Nothing stays of the visit, and nothing of the page runs while the other one is measured. */
 async function leave(page: Page): Promise<void> {
+  await seen(page)
   await page.evaluate(() => localStorage.clear())
-  await page.goto('about:blank')
-  await page.waitForTimeout(1500) // until its memory is cleared up
+  await page.close()
 }
 
 /**
- * ms from the navigation to the first card, with an empty cache and the processor slowed four times. Meanwhile nothing
- * else runs in the page: it would cost the two pages alike and flatter the ratio.
+ * ms from the navigation to the first card, as when a buyer opens the app: in a process of its own, which has not
+ * compiled the page before, with an empty cache and the processor slowed four times. Meanwhile nothing else runs in
+ * the page: it would cost the two pages alike and flatter the ratio.
  */
-async function start({ page, devtools }: Visitor, url: string): Promise<Times> {
+async function start(context: BrowserContext, url: string): Promise<Times> {
+  const page = await context.newPage()
+  const devtools = await context.newCDPSession(page)
+  await page.waitForTimeout(500)
   await devtools.send('Network.clearBrowserCache')
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
   await page.goto(url, { waitUntil: 'commit' })
-  await page.waitForTimeout(1000)
+  await page.waitForTimeout(1500)
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
   const times = await seen(page)
   await leave(page)
@@ -72,7 +71,8 @@ async function start({ page, devtools }: Visitor, url: string): Promise<Times> {
 }
 
 /** What the network carries until the first card stands. */
-async function load({ page, devtools }: Visitor, url: string) {
+async function load(context: BrowserContext, url: string) {
+  const page = await context.newPage()
   const loaded: Promise<{ type: string; bytes: number }>[] = []
   page.on('response', (response) => {
     const type = response.request().resourceType()
@@ -85,7 +85,7 @@ async function load({ page, devtools }: Visitor, url: string) {
       ),
     )
   })
-  await devtools.send('Network.clearBrowserCache')
+  await (await context.newCDPSession(page)).send('Network.clearBrowserCache')
   await page.goto(url)
   await seen(page)
   const before = await Promise.all(loaded.slice())
@@ -104,7 +104,7 @@ export async function run() {
   const bare = await servePage('bare', sandbox)
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
-    const [ours, theirs] = [await visitor(browser, app.url), await visitor(browser, bare.url)]
+    const [ours, theirs] = [await phone(browser, app.url), await phone(browser, bare.url)]
     const rounds: { ours: Times; theirs: Times }[] = []
     for (let round = 0; round < ROUNDS; round++) {
       rounds.push({ theirs: await start(theirs, bare.url), ours: await start(ours, app.url) })
