@@ -101,3 +101,18 @@ it('shows what is typed, buys what the rule allows, and tells of the difference 
   await nextTick()
   expect(events.at(-1)).toEqual(['update:quantity', 99])
 })
+
+it('keeps the choice and what is typed when the product is refreshed', async () => {
+  const { props, selector, choose, events } = open([sku('1', 50, { 颜色: '红' }), sku('2', 50, { 颜色: '蓝' })], {
+    minOrderQty: 5,
+  })
+  choose('蓝')
+  selector.type('')
+  props.product = { ...props.product, skus: [sku('1', 50, { 颜色: '红' }), sku('2', 9, { 颜色: '蓝' })] }
+  await nextTick()
+  expect([selector.chosenText.value, selector.fieldText.value]).toEqual(['蓝', ''])
+  selector.type('15')
+  selector.finishTyping()
+  selector.confirm()
+  expect(events.at(-1)).toEqual(['confirm', { skuId: '2', quantity: 9 }])
+})

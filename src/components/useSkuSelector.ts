@@ -20,6 +20,7 @@ import {
 } from '@/api/quantityRules'
 import { toast } from '@/host/ui'
 import { buildCdnThumbnailUrl } from '@/utils/cdn'
+import { isSameId } from '@/utils/values'
 
 export interface SkuSelectorProps {
   visible: boolean
@@ -107,7 +108,21 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
     isAdjusted = false
     error.value = ''
   }
-  watch([() => props.visible, () => props.product], ([visible]) => visible && open(), { immediate: true })
+
+  /** The same product may be asked for anew while the buyer chooses: its facts change, the choice doesn't. */
+  function refresh() {
+    product.value = props.product
+    quantity.value = align(quantity.value)
+  }
+  watch(
+    [() => props.visible, () => props.product],
+    ([visible, next], [wasVisible]) => {
+      if (!visible) return
+      if (wasVisible && isSameId(next?.id, product.value?.id)) refresh()
+      else open()
+    },
+    { immediate: true },
+  )
 
   watch(skuId, (id) => emit('update:selectedSkuId', id))
   watch(quantity, (now) => emit('update:quantity', now))
