@@ -83,6 +83,8 @@ it('shows what is typed, buys what the rule allows, and tells of the difference 
   expect([field.value, selector.quantity.value]).toEqual(['12', 13])
   selector.finishTyping()
   expect([field.value, texts]).toEqual(['13', ['需5件起，按2件递增，已调整为13件']])
+  selector.confirm() // by the tap that has left the field
+  expect(events.map(([name]) => name)).not.toContain('confirm')
 
   selector.type('7')
   selector.finishTyping()
@@ -111,7 +113,7 @@ it('keeps the choice and what is typed when the product is refreshed', async () 
   props.product = { ...props.product, skus: [sku('1', 50, { 颜色: '红' }), sku('2', 9, { 颜色: '蓝' })] }
   await nextTick()
   expect([selector.chosenText.value, selector.fieldText.value]).toEqual(['蓝', ''])
-  selector.type('15')
+  selector.type('9')
   selector.finishTyping()
   selector.confirm()
   expect(events.at(-1)).toEqual(['confirm', { skuId: '2', quantity: 9 }])

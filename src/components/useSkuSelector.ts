@@ -18,6 +18,7 @@ import {
   maxPurchasableQuantity,
   normalizeQuantity,
 } from '@/api/quantityRules'
+import { after } from '@/host/clock'
 import { toast } from '@/host/ui'
 import { buildCdnThumbnailUrl } from '@/utils/cdn'
 import { isSameId } from '@/utils/values'
@@ -48,6 +49,9 @@ export interface SpecGroup {
 /** Label of the one group of a product whose SKUs have no spec values. */
 const ONE_GROUP = '规格'
 
+/** ms within which leaving the field and the button's tap are one tap */
+const ONE_TAP = 300
+
 export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents) {
   /** Stays while the sheet goes down, when its owner has no product any more. */
   const product = shallowRef<ProductDetail>()
@@ -58,6 +62,8 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
   const typed = ref<string>()
   const error = ref('')
   let isAdjusted = false
+  /** the quantity has just come up under the finger */
+  let isUnseen = false
 
   const skus = computed(() => product.value?.skus ?? [])
   const rule = computed(() => getProductQuantityRule(product.value))
@@ -163,6 +169,8 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
     typed.value = undefined
     quantity.value = align(quantity.value)
     if (isAdjusted && cap.value > 0) {
+      isUnseen = true
+      after(ONE_TAP, () => (isUnseen = false))
       toast({ title: formatQuantityAdjustedMessage(rule.value, quantity.value, unit.value) })
     }
     isAdjusted = false
@@ -177,7 +185,7 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
   }
 
   function confirm() {
-    if (props.loading || !product.value) return
+    if (props.loading || !product.value || isUnseen) return
     error.value = findError()
     if (!error.value) emit('confirm', { skuId: getSkuId(selectedSku.value), quantity: align(quantity.value) })
   }
