@@ -122,10 +122,16 @@ export async function withProductImages(
   return { ...page, list: listOf(page.list).map((product) => resolveProductImages(product)) }
 }
 
-export function fetchProductDetail(id: string, addressId?: string | null, isQuiet = false): Promise<ProductDetail> {
+export async function fetchProductDetail(
+  id: string,
+  addressId?: string | null,
+  isQuiet = false,
+): Promise<ProductDetail> {
   const query = addressId === null || addressId === undefined ? { id } : { id, addressId }
   const options = { ...optionalLogin, needToast: !isQuiet }
-  return withCdnDomains(httpClient.get<ProductDetail>(`${families.product}/products/getDetail`, query, options))
+  const request = httpClient.get<ProductDetail>(`${families.product}/products/getDetail`, query, options)
+  const detail = await withCdnDomains(request)
+  return { ...detail, skus: listOf(detail?.skus) }
 }
 
 async function fetchProductList(path: string, members: object, place: RegionRecord): Promise<ProductSummary[]> {

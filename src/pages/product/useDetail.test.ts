@@ -127,6 +127,14 @@ test.each([
   if (chooses) expect(result.quantity.value).toBe(min)
 })
 
+test('a product that comes without kinds says that there is none to buy', async () => {
+  detail = { ...detail, skus: null }
+  const { result } = await open()
+  result.start('buy')
+  await result.confirm({ skuId: '', quantity: 1 })
+  expect([result.product.value?.skus, texts]).toEqual([[], ['请选择库存满足起批量的规格']])
+})
+
 test('a double tap adds once, what can be bought, and the refusal is told', async () => {
   detail = { ...detail, minOrderQty: 5, minOrderIncr: 2 }
   const { result } = await open()
