@@ -118,8 +118,9 @@ test.each([
   { min: 1, stock: 0, says: ['库存不足起批量'], chooses: false, buys: 0 },
   { min: 1, stock: 9, says: [], chooses: false, buys: 1 },
   { min: 5, stock: 9, says: [], chooses: true, buys: 0 },
-])('buying $min at least of $stock', async ({ min, stock, says, chooses, buys }) => {
-  detail = { ...detail, minOrderQty: min, skus: [sku('10', stock)] }
+  { min: 5, stock: 9, status: 3, says: ['商品已下架'], chooses: false, buys: 0 },
+])('buying $min at least of $stock, status $status', async ({ min, stock, status, says, chooses, buys }) => {
+  detail = { ...detail, status, minOrderQty: min, skus: [sku('10', stock)] }
   const { result } = await open()
   result.start('buy')
   await settled()

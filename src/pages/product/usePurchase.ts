@@ -2,7 +2,7 @@ import { computed, ref, type Ref } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
 import { addToCart, fetchCartGroupList } from '@/api/cart'
 import { getProductQuantityRule, getProductSkuCount, getSkuId, getSkuPrice, getSkuStock } from '@/api/productFields'
-import type { ProductDetail, ProductSku } from '@/api/products'
+import { isProductOnSale, type ProductDetail, type ProductSku } from '@/api/products'
 import { maxPurchasableQuantity, normalizeQuantity } from '@/api/quantityRules'
 import { useRepurchaseCheckout } from '@/hooks/useRepurchaseCheckout'
 import { log } from '@/host/log'
@@ -52,6 +52,7 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
   /** A product of one kind that is sold by the piece needs no choice to be bought at once. */
   function start(wanted: Purpose) {
     if (isSubmitting.value) return
+    if (!isProductOnSale(product.value?.status)) return toast({ title: '商品已下架' })
     purpose.value = wanted
     const [sku] = product.value?.skus ?? []
     if (wanted === 'buy' && sku && getProductSkuCount(product.value) === 1) {
