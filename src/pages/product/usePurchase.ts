@@ -31,16 +31,16 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
 
   const mostOf = (sku: ProductSku | undefined) => maxPurchasableQuantity(getSkuStock(sku), rule.value)
 
-  async function refreshCart() {
+  async function refreshCart(isQuiet = false) {
     if (!user.isLoggedIn) return cart.clearCart()
     const request = cart.startRequest()
     try {
-      cart.setCartList(await fetchCartGroupList(), request)
+      cart.setCartList(await fetchCartGroupList(isQuiet), request)
     } catch (failure) {
       log('error', '[商品详情] 获取购物车角标失败:', failure)
     }
   }
-  onPageShow(refreshCart)
+  onPageShow(() => refreshCart())
 
   function selectSku(skuId: string) {
     const sku = product.value?.skus.find((one) => getSkuId(one) === skuId)
@@ -84,8 +84,7 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
     const line = { skuId: getSkuId(sku), quantity: quantity.value }
     try {
       const result = await addToCart(line)
-      if (!cart.setCartOperationResult(result, request)) void refreshCart()
-      invalidatePageRefresh('/pages/cart/index')
+      if (!cart.setCartOperationResult(result, request)) void refreshCart(true)
       const added = cartItemsOf(result?.cartSnapshot?.groups ?? []).find(
         (item) => isSameId(item.skuId, line.skuId) && isSameId(item.spuId, of.id),
       )
@@ -99,6 +98,9 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
       toast({ title: '已加入购物车' })
     } catch (failure) {
       showError(failure, '加入购物车失败')
+      void refreshCart(true) // only the answer may have been lost
+    } finally {
+      invalidatePageRefresh('/pages/cart/index')
     }
   }
 
