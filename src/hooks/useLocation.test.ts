@@ -84,6 +84,17 @@ test('lists that need a place tell the buyer once why, and ask again when the bu
   expect(useUserStore().currentAddress).toMatchObject({ district: '西湖区' })
 })
 
+test('a phone that does not find its place holds up one list, and not the next ones', async () => {
+  devicePosition.mockRejectedValueOnce(hostError('getLocation:fail timeout', { errCode: 1505600 }))
+  const { initCurrentAddressFromLocation } = useProductLocation()
+  await initCurrentAddressFromLocation()
+  await initCurrentAddressFromLocation()
+  expect(devicePosition).toHaveBeenCalledTimes(1)
+  time += 300_000
+  await initCurrentAddressFromLocation()
+  expect(useUserStore().currentAddress).toMatchObject({ district: '西湖区' })
+})
+
 test('once refused, the phone is not asked again', async () => {
   devicePosition.mockRejectedValue(hostError('getLocation:fail auth deny', { errCode: 1505004 }))
   const { getCurrentLocation, locationError } = useLocation()

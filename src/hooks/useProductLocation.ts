@@ -1,6 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed } from 'vue'
 import type { Address } from '@/api/address'
+import { now } from '@/host/clock'
 import { useUserStore } from '@/stores/user'
 import { oneAtATime } from '@/utils/lateAnswers'
 import { isPermissionDenied } from '@/utils/permission'
@@ -11,14 +12,21 @@ import { useLocation } from './useLocation'
 /** A located place that the map service could not name is as good as none: it must not keep a later try away. */
 const isUsable = (address: Address | null) => hasValidAddressId(address) || toProductRegion(address) !== undefined
 
+/** ms until a phone that did not find its place tries again: each try can hold up a product list for 10 s. */
+const PAUSE = 300_000
+let lastFailure: { wasRefused: boolean; at: number } | undefined
+
 /** Every product list asks, but a buyer who keeps their position private wants to hear of it once. */
-let wasToldWhy = false
+function isHopeless(): boolean {
+  if (!lastFailure) return false
+  return isPermissionDenied('location') || (!lastFailure.wasRefused && now() - lastFailure.at < PAUSE)
+}
 
 const initCurrentAddress = oneAtATime(async () => {
   const user = useUserStore()
-  if (isUsable(user.currentAddress) || (wasToldWhy && isPermissionDenied('location'))) return
+  if (isUsable(user.currentAddress) || isHopeless()) return
   const place = await useLocation().getCurrentLocation()
-  wasToldWhy = !place
+  lastFailure = place ? undefined : { wasRefused: isPermissionDenied('location'), at: now() }
   // the buyer may have picked an address while the phone was locating
   if (!place || isUsable(user.currentAddress)) return
   user.setCurrentAddress({
