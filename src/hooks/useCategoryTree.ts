@@ -1,10 +1,16 @@
 import { ENABLEMENT_ROOT_CATEGORY_ID, fetchCategoryTree, removeCategoryById, type CategoryNode } from '@/api/categories'
 import { log } from '@/host/log'
+import { isHandledAuthError } from '@/utils/authError'
 import { oneAtATime } from '@/utils/lateAnswers'
 import { usePageState } from '@/utils/pageState'
 import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/utils/refreshGate'
 
-const fetchTree = oneAtATime(fetchCategoryTree)
+const fetchTree = oneAtATime(() =>
+  fetchCategoryTree().catch((failure: unknown) => {
+    if (!isHandledAuthError(failure)) throw failure
+    return fetchCategoryTree() // the login has ended, and visitors see the same categories
+  }),
+)
 
 /** The categories of goods, held once for all pages; services have a page of their own. */
 export function useCategoryTree() {

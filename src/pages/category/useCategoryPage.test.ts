@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ElementBox } from '@/host/system'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useAppStore } from '@/stores/app'
-import { useUserStore } from '@/stores/user'
+import { useUserStore, type AuthUserInfo } from '@/stores/user'
 import { resetPageStatePrefix } from '@/utils/pageState'
 import { invalidateEveryPage } from '@/utils/refreshGate'
 import { useCategoryPage } from './useCategoryPage'
@@ -51,11 +51,12 @@ beforeEach(() => {
       touchPoint: (event) => event as unknown as MouseEvent,
     },
     http: {
-      async request({ url, data }) {
+      async request({ url, data, header }) {
         const { categoryId = '', province = '' } = (data ?? {}) as Record<string, string>
         const call = url.endsWith('tree') ? 'tree' : `${categoryId}${province === '上海市' ? ' in 上海市' : ''}`
         if (url.endsWith('getQiniuDomains')) return { statusCode: 200, data: { code: 0, data: 'cdn' }, header: {} }
         calls.push(call)
+        if (header?.token) return { statusCode: 401, data: {}, header: {} }
         if (delays[call]) await new Promise((resolve) => setTimeout(resolve, delays[call]))
         if (down) return { statusCode: 500, data: { message: '服务繁忙' }, header: {} }
         const found = { list: [{ id: `${call}-1` }], nextCursor: null, hasMore: false }
@@ -125,6 +126,33 @@ test('loads anew after the address has changed, and after ten minutes', async ()
   page.emit('show')
   await pass()
   expect(calls).toEqual(['tree', 'flour in 上海市'])
+})
+
+test('a place that changes while the products are on their way gets its own', async () => {
+  const page = await show()
+  delays = { strong: 500 }
+  void page.result.selectSubAt(1)
+  moveTo('上海市')
+  await pass(500)
+  expect(shown(page)).toEqual(['strong in 上海市-1'])
+})
+
+test('a buyer whose login has ended goes on as a visitor', async () => {
+  useUserStore().setSession({ token: 'old', expiresAt: Infinity, userInfo: { userId: '1' } as AuthUserInfo })
+  const page = await show()
+  expect([shown(page), calls]).toEqual([['flour-1'], ['tree', 'tree', 'flour']])
+})
+
+test('categories on the screen can be chosen while they are loaded anew', async () => {
+  const page = await show()
+  await pass(600_000)
+  delays = { tree: 500 }
+  page.emit('show')
+  void page.result.selectSubAt(1)
+  await pass()
+  expect(shown(page)).toEqual(['strong-1'])
+  await pass(500)
+  expect(shown(page)).toEqual(['strong-1'])
 })
 
 test('says what failed and loads it on the next try', async () => {

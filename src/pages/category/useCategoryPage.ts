@@ -63,8 +63,17 @@ export function useCategoryPage() {
     },
   )
 
+  /** Once more when the place has changed meanwhile: a login that ends takes its address along. */
+  async function reload(): Promise<void> {
+    do await products.reload()
+    while (!products.isCurrent())
+  }
+
   /** Flips between 0 and 1 to bring the list back to its top. */
   const rightScrollTop = ref(0)
+
+  /** The category that the page was opened for, until one is chosen. */
+  let wanted = ''
 
   function choose(next: Selection): void {
     if (lowestId(next) === lowestId(selection.value)) return
@@ -72,9 +81,9 @@ export function useCategoryPage() {
     rightScrollTop.value = 1 - rightScrollTop.value
   }
   async function select(next: Selection): Promise<void> {
-    if (categoryLoading.value) return
+    wanted = '' // the categories on the screen may be on their way anew
     choose(next)
-    if (!products.isCurrent()) await products.reload()
+    if (!products.isCurrent()) await reload()
   }
   const selectSubAt = (index: number) => {
     const subCategoryId = categoryIdText(subCategories.value[index - 1])
@@ -103,8 +112,6 @@ export function useCategoryPage() {
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(PAGE, true)
   const swipeBack = useSwipeBack({ onBack: () => void (showBack.value && handleTabBarBack()) })
 
-  /** The category that the page was opened for, until it is chosen. */
-  let wanted = ''
   onPageLoad(({ categoryId = '' }) => {
     wanted = categoryId
   })
@@ -126,7 +133,7 @@ export function useCategoryPage() {
     choose(path ? selectionOf(path) : repairedSelection())
     if (!products.isCurrent()) products.reset() // a phone may take long to find its place
     await located
-    if (isDue || !products.isCurrent()) await products.reload()
+    if (isDue || !products.isCurrent()) await reload()
     if (!products.error.value) markPageRefreshed()
   }
 
@@ -134,7 +141,7 @@ export function useCategoryPage() {
 
   async function refreshOrGoBack(): Promise<void> {
     if (subIndex.value > 0) await selectSubAt(subIndex.value - 1)
-    else await products.reload()
+    else await reload()
   }
   const pullToNext = usePullToNext({
     area: '#category-products',
