@@ -18,7 +18,14 @@ beforeEach(() => {
     storage: memoryStorage(),
     log: { log: () => {} },
     network: { networkType: async () => ({ networkType: 'wifi' }) },
-    ui: { toast: ({ title }) => void said.push(title), loading: () => () => {} },
+    ui: {
+      toast: ({ title }) => void said.push(title),
+      loading: () => () => {},
+      modal: async ({ title = '' }) => {
+        said.push(title)
+        return { confirm: false, cancel: true }
+      },
+    },
     pages: {
       pages: () => [],
       push: async ({ url }) => {
@@ -32,7 +39,8 @@ beforeEach(() => {
         const body = (data ?? {}) as Record<string, unknown>
         asked.push(body)
         const found = await answer(url.replace(/.*\/search\//, ''), body)
-        return { statusCode: found ? 200 : 500, data: { code: 0, data: found }, header: {} }
+        const statusCode = typeof found === 'number' ? found : found ? 200 : 500
+        return { statusCode, data: { code: 0, data: found }, header: {} }
       },
     },
   })
@@ -78,6 +86,7 @@ test('a filter left without a word shows its products in the place of nothing, a
   const page = await search('奶油')
   page.filter.value = { ...page.filter.value, priceMin: '900' }
   await page.leaveFilter()
+  await page.loadMore()
   expect([page.products.list.value.length, asked.length]).toEqual([1, 1])
   await page.refresh()
   expect(page.products.list.value).toEqual([])
@@ -104,6 +113,15 @@ test('an answer that the open filter made useless is asked for again when the fi
   expect(page.products.list.value).toHaveLength(1)
 })
 
+test('a place that changes while the search runs gets its own products', async () => {
+  answer = async (_, { province }) => {
+    if (province === '浙江省') moveTo('上海市')
+    return onePage('a')
+  }
+  const page = await search('奶油')
+  expect([page.products.list.value.length, asked.length]).toEqual([1, 2])
+})
+
 test('says when a search failed, and searches anew for another address only', async () => {
   const page = await search('奶油')
   expect(page.products.error.value).toBeDefined()
@@ -128,6 +146,11 @@ test('marked keywords leave the history with "完成", and come back when the se
   await page.deletePendingHistory()
   expect([page.visibleHistoryList.value.length, page.isHistoryDeleteMode.value]).toEqual([3, true])
   expect(said.slice(-1)).toEqual(['删除失败，请重试'])
+
+  answer = () => 401
+  said = []
+  await page.deleteAllHistory()
+  expect(said).toEqual(['登录提示'])
 
   answer = () => true
   page.markHistoryForDeletion('奶油')

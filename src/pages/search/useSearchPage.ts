@@ -5,6 +5,7 @@ import { onPageShow } from '@/host/pages'
 import { loading, toast } from '@/host/ui'
 import { newestWins } from '@/utils/lateAnswers'
 import { goBack, openPage } from '@/utils/router'
+import { showFailure } from '@/utils/showError'
 
 /** What the buyer searched for before and what others search for now; the server keeps both. */
 export function useSearchPage() {
@@ -64,7 +65,7 @@ export function useSearchPage() {
     } catch (failure) {
       log('error', '[搜索] 删除搜索历史失败:', failure)
       pendingDeleteKeywords.value = []
-      toast({ title: '删除失败，请重试' })
+      showFailure(failure, '删除失败，请重试')
     } finally {
       hideLoading()
       isDeletingHistory.value = false

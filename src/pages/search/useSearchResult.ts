@@ -54,8 +54,10 @@ export function useSearchResult() {
     isLocating.value = true
     await initCurrentAddressFromLocation()
     isLocating.value = false
-    loadedRegion = regionKey()
-    await products.reload()
+    do {
+      loadedRegion = regionKey()
+      await products.reload()
+    } while (loadedRegion !== regionKey()) // a login that ended meanwhile took its address along
   }
 
   async function submitSearch(text = keyword.value): Promise<void> {
@@ -88,6 +90,10 @@ export function useSearchResult() {
     },
     resetFilter(): void {
       filter.value = noFilter
+    },
+    /** A filter left without "确定" must not empty a list that has come to its end. */
+    async loadMore(): Promise<void> {
+      if (products.hasMore.value || products.error.value) await products.loadMore()
     },
     /**
      * A filled list stays when the filter closes without "确定" and follows with its next page; an empty one would go on
