@@ -35,6 +35,7 @@ export const pages = seam('pages.pages', (): StackEntry[] =>
 )
 /** Asked at once in every navigation, in order of installation. */
 export const addInterceptor = seam('pages.addInterceptor', interceptors.addInterceptor)
+export const setQuery = seam('pages.setQuery', navigation.setQuery)
 export const setTitle = seam('pages.setTitle', navigation.setTitle)
 export const setTabBarVisible = seam('pages.setTabBarVisible', (_visible: boolean): void => {})
 

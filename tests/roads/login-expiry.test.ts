@@ -75,6 +75,20 @@ test('a new buyer logs in where a page asks for it, and is there', async () => {
   expect(errors).toEqual([])
 })
 
+test('a visitor who logs in to buy comes back to what they searched for last', async () => {
+  const { page } = await openRoad({ start: `/pages/search/result?keyword=${encodeURIComponent('奶油')}` })
+  await page.getByText('我知道了').tap()
+  const field = page.getByPlaceholder('搜索商品名称')
+  await field.fill('麻薯预拌粉')
+  await field.press('Enter')
+  await page.getByLabel('加入购物车').tap()
+  await page.getByText('去登录').tap()
+  await logIn(page, '13912345678')
+  await page.waitForURL('**/pages/search/result?*')
+  await page.getByLabel('加入购物车').waitFor()
+  expect(await field.inputValue()).toBe('麻薯预拌粉')
+})
+
 test('a visitor who declines to log in lands on a page that is open to everybody', async () => {
   const { page } = await openRoad({ start: '/pages/order/list' })
   await page.getByText('暂不').click()

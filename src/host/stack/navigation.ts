@@ -4,7 +4,7 @@ import { hostError, reasonOf } from '../error'
 import { reportFirstPicture } from '../firstPicture'
 import { log } from '../log'
 import type { RouteRecord } from '../start'
-import { readAddress } from './address'
+import { readAddress, writeAddress } from './address'
 import { createChannel, type ChannelEvents, type EventChannel } from './channel'
 import { addressInBar, currentKey, followStack, layGround, nameDocument } from './history'
 import { intercept } from './interceptors'
@@ -185,6 +185,14 @@ export async function back({ count = 1, duration = SLIDE }: { count?: number; du
 export async function switchTab({ url }: { url: string }): Promise<NavResult> {
   if (!intercept('switchTab', { url })) return { opened: false }
   throw hostError('switchTab:fail no tab bar')
+}
+
+/** For a page that now shows something else than it was opened with: whoever comes back to its address finds that. */
+export function setQuery(query: Record<string, string>): void {
+  const page = topPage()
+  if (!page) return
+  Object.assign(page, readAddress(writeAddress(page.route, query)))
+  void inTurn(() => followStack())
 }
 
 export function setTitle(text: string): void {

@@ -4,7 +4,7 @@ import type { ProductSummary } from '@/api/products'
 import { requestProductSearchPage } from '@/api/search'
 import { useCursorList } from '@/hooks/useCursorList'
 import { useProductLocation } from '@/hooks/useProductLocation'
-import { onPageLoad, onPageShow } from '@/host/pages'
+import { onPageLoad, onPageShow, setQuery } from '@/host/pages'
 import { searchRegionKey } from '@/utils/region'
 import { toFiniteNumber } from '@/utils/values'
 
@@ -65,6 +65,7 @@ export function useSearchResult() {
     if (!wanted) return
     keyword.value = wanted
     submittedKeyword.value = wanted
+    setQuery({ keyword: wanted })
     await refresh()
   }
 
