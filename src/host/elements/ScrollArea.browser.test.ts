@@ -42,6 +42,22 @@ test('tells of its end once for each arrival, and again after the content has gr
   expect(end).toHaveBeenCalledTimes(3)
 })
 
+test('a list that has grown and still ends in sight asks for more', async () => {
+  const end = vi.fn()
+  const { state } = draw({ onEnd: end })
+  const grow = async (rows: number, content: number) => {
+    state.content = content
+    state.props = { onEnd: end, rows }
+    await nextTick()
+  }
+  await grow(1, 0)
+  await grow(2, 40)
+  expect(end).toHaveBeenCalledTimes(2)
+  await grow(0, 0)
+  await grow(9, 1000)
+  expect(end).toHaveBeenCalledTimes(2)
+})
+
 test('a bound offset moves it only when the value changes', async () => {
   const { state, area, scroll } = draw({ top: 1 })
   expect(area.scrollTop).toBe(1)
