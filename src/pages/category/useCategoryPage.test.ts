@@ -168,6 +168,10 @@ test('says what failed and loads it on the next try', async () => {
   down = false
   await page.result.products.loadMore()
   expect(shown(page)).toEqual(['strong-1'])
+  await page.result.selectSubAt(0)
+  down = true
+  await page.result.refreshOrGoBack()
+  expect([shown(page), calls.slice(-1)]).toEqual([['flour-1'], ['加载失败，请重试']])
 })
 
 test.each([

@@ -19,6 +19,7 @@ import { useAppStore } from '@/stores/app'
 import { usePageState } from '@/utils/pageState'
 import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/utils/refreshGate'
 import { locationKey } from '@/utils/region'
+import { showFailure } from '@/utils/showError'
 import { usePullToNext } from './usePullToNext'
 
 const PAGE = '/pages/category/index'
@@ -140,8 +141,10 @@ export function useCategoryPage() {
   // --- pulling on and back
 
   async function refreshOrGoBack(): Promise<void> {
-    if (subIndex.value > 0) await selectSubAt(subIndex.value - 1)
-    else await reload()
+    if (subIndex.value > 0) return selectSubAt(subIndex.value - 1)
+    await reload()
+    const { error, list } = products
+    if (error.value && list.value.length) showFailure(error.value, '加载失败，请重试') // the old products look like new ones
   }
   const pullToNext = usePullToNext({
     area: '#category-products',
