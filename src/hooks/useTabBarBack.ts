@@ -21,6 +21,7 @@ export function useTabBarBack(pagePath: string, allowNavigateBack = false) {
     writeStorage(LAST_TAB_BAR_PATH_KEY, toPagePath(pagePath))
     const entry = readStorage<TabBarEntry>(TAB_BAR_ENTRY_KEY)
     removeStorage(TAB_BAR_ENTRY_KEY)
+    if (!entry && showBack.value) return // back from a page above: the way it came is still there
 
     const isMine = entry?.path === pagePath && now() - entry.timestamp < ENTRY_LIFE
     const cameFromPage = isMine && entry.source === 'programmatic'
