@@ -63,8 +63,12 @@ test('an answer for other filters is dropped, and the next call starts anew', as
   expect([idsOf(rows), rows.loading.value]).toEqual(['', false])
   filter = 'all' // as before, but nothing has come for it
   void rows.loadMore()
-  await answer(1, page('a'))
+  await answer(1, page('a', 'c1'))
   expect(idsOf(rows)).toBe('a')
+  void rows.loadMore()
+  filter = 'cheap'
+  await answer(2)
+  expect(rows.error.value).toBe('down') // nobody waits for what will not come
 })
 
 test('a failure keeps what is there, and the next call asks for the same page', async () => {

@@ -49,13 +49,14 @@ export function useCursorList<T extends { id?: unknown }>(
     state.value = asked
     const settle = (loaded: Partial<CursorListState<T>>) => {
       if (state.value !== asked) return // a newer load, or nobody wants it any more
-      state.value = { ...asked, loading: false, ...(getKey() === key && loaded) }
+      state.value = { ...asked, loading: false, ...loaded }
     }
     try {
       const answer = await fetchPage(isFirst ? null : before.nextCursor)
       const list = [...(isFirst ? [] : before.list), ...listOf(answer.list)]
       const nextCursor = answer.nextCursor || null
-      settle({ list: withoutDoubles(list), nextCursor, hasMore: answer.hasMore === true && nextCursor !== null })
+      const hasMore = answer.hasMore === true && nextCursor !== null
+      settle(getKey() === key ? { list: withoutDoubles(list), nextCursor, hasMore } : {})
     } catch (error) {
       log('error', logText, error)
       settle({ error })
