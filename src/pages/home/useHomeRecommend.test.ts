@@ -105,3 +105,13 @@ test('products for another place replace the old ones once they are there, and a
   place.value = hangzhou
   expect(shown()).toBe('A0')
 })
+
+test('a home page that closes takes no products from another one, nor the load that both wait for', async () => {
+  fixed = []
+  pages = { '': products('A') }
+  const closing = useHomeRecommend({ productLocation: place })
+  void closing.recommendRefresh()
+  closing.clearRecommendState()
+  await home.recommendRefresh()
+  expect([shown(), searches]).toEqual(['A0', 1])
+})

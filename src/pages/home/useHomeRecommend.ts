@@ -4,7 +4,7 @@ import { requestProductSearchPage } from '@/api/search'
 import { firstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { newestWins, oneAtATimeFor } from '@/utils/lateAnswers'
-import { resetPageState, usePageState } from '@/utils/pageState'
+import { usePageState } from '@/utils/pageState'
 import { locationKey, type ProductLocation } from '@/utils/region'
 import { addPage, createFeed, setFixedProducts, type ColumnHeights, type RecommendFeed } from './recommendFeed'
 
@@ -104,9 +104,9 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pla
     clearRecommendTopPlaceholder(): void {
       if (feedHere.value) feedHere.value.topPlaceholderHeights = [0, 0]
     },
+    /** The state itself stays: a home page below this one shows it too, and the next one takes over a running load. */
     clearRecommendState(): void {
-      refreshes.cancel()
-      resetPageState(HOME_RECOMMEND_STATE_KEY)
+      feeds.value = []
     },
   }
 }
