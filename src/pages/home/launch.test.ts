@@ -96,8 +96,10 @@ test('a splash that is answered late leads nobody away from the page they opened
 })
 
 test('the splash shows each picture for its time, then the app goes on; later home pages open at once', async () => {
-  const { home, openHome } = await startApp()
+  const { home, openHome } = await startApp({ answerAfter: 100 })
   const { launchSplash: ad } = home
+  ad.pause() // a look at something else before there is a picture holds none up
+  await pass(100)
   expect([home.isGateShown.value, ad.displayImages.value.length]).toEqual([true, 2])
   ad.handleImageLoad(0)
   await pass(1000)

@@ -71,6 +71,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
     if (!isReleased.value || !isDataReady.value || !isPageVisible.value) return
     homeSplash.resume()
     await homeSplash.initialize()
+    if (!isPageVisible.value) homeSplash.pause()
   })
 
   function handleSplashImageClick(image: DisplayImage): void {

@@ -169,6 +169,7 @@ export function useSplashScreen(position: number) {
       if (showSkip.value) finish()
     },
     pause(): void {
+      if (!isVisible.value) return
       isPaused = true
       stopTimer()
     },
