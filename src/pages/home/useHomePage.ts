@@ -60,6 +60,13 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
     void markHomeDataReady()
   })
 
+  /** What the buyer asks for does not wait for a phone that still looks for its position. */
+  function reload(): Promise<unknown> {
+    const asked = Promise.all([recommend.recommendRefresh(), loadCategories()])
+    void loadHomeData()
+    return asked
+  }
+
   async function markHomeDataReady(): Promise<void> {
     await nextTick()
     isDataReady.value = true
@@ -117,7 +124,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
   })
 
   onPullDown(async () => {
-    await Promise.all([loadHomeData(), refreshParts(), refreshNotice()])
+    await Promise.all([reload(), refreshParts(), refreshNotice()])
     stopPullDown()
   })
 
@@ -176,7 +183,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
     ...videos,
     ...swipeBack,
     loadMore,
-    retry: () => void loadHomeData(),
+    retry: () => void reload(),
     openProduct,
   }
 }
