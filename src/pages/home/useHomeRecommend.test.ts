@@ -58,9 +58,11 @@ const shown = () => {
 
 test('fixed products come first and once, the others go on counting', async () => {
   fixed = products('AA-B')
-  pages = { '': products('BC-') }
+  pages = { '': products('BC-'), '+': products('AB'), '++': products('D') }
   await Promise.all([home.recommendRefresh(), home.recommendRefresh()])
   expect([shown(), searches]).toEqual(['A0 B1 C2 -3', 1])
+  await home.recommendLoadMore()
+  expect(shown()).toBe('A0 B1 C2 -3 D4')
 })
 
 test('a sixth page takes the place of the first, which leaves its room behind in each column', async () => {

@@ -80,9 +80,15 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pla
     if (!target || target.loading || !target.hasMore) return
     target.loading = true
     target.error = undefined
+    const known = target.nextDisplayOrder
+    const place = productLocation.value
     try {
-      const cursor = target.nextCursor
-      addPage(target, await requestProductSearchPage({ pageSize: PAGE_SIZE, cursor, ...productLocation.value }))
+      let answer
+      do {
+        answer = await requestProductSearchPage({ pageSize: PAGE_SIZE, cursor: target.nextCursor, ...place })
+        addPage(target, answer)
+        // nothing but fixed products: the buyer has nothing new to scroll through, and so no end to reach again
+      } while (answer.list.length && target.hasMore && target.nextDisplayOrder === known)
     } catch (failure) {
       fail(target, failure)
     } finally {
