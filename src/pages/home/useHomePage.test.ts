@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useHomePage } from './useHomePage'
 
-test('"重试" brings the products while the phone still looks for its position', async () => {
+test('"重试" brings products and notice while the phone still looks for its position', async () => {
   let isServerUp = false
   let isLocating = false
   const undo = replaceHost({
@@ -20,8 +20,8 @@ test('"重试" brings the products while the phone still looks for its position'
     },
     http: {
       request: async ({ url }) => ({
-        statusCode: url.includes('products/') && !isServerUp ? 500 : 200,
-        data: { code: 0, data: url.includes('products/') ? [{ id: '1' }] : null },
+        statusCode: isServerUp ? 200 : 500,
+        data: { code: 0, data: url.includes('notice/') ? 'Open on Sunday' : [{ id: '1' }] },
         header: {},
       }),
     },
@@ -31,7 +31,9 @@ test('"重试" brings the products while the phone still looks for its position'
   await expect.poll(() => isLocating && home.recommendFeed.value?.error).toBeTruthy()
   isServerUp = true
   home.retry()
-  await expect.poll(() => home.recommendFeed.value?.fixedItems.length).toBe(1)
+  await expect
+    .poll(() => [home.recommendFeed.value?.fixedItems.length, home.noticeText.value])
+    .toEqual([1, 'Open on Sunday'])
   close()
   undo()
 })

@@ -62,7 +62,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
 
   /** What the buyer asks for does not wait for a phone that still looks for its position. */
   function reload(): Promise<unknown> {
-    const asked = Promise.all([recommend.recommendRefresh(), loadCategories()])
+    const asked = Promise.all([recommend.recommendRefresh(), loadCategories(), refreshParts(), refreshNotice()])
     void loadHomeData()
     return asked
   }
@@ -124,7 +124,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
   })
 
   onPullDown(async () => {
-    await Promise.all([reload(), refreshParts(), refreshNotice()])
+    await reload()
     stopPullDown()
   })
 
