@@ -1,11 +1,13 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useHomePage } from './useHomePage'
 
-test('"重试" brings products and notice while the phone still looks for its position', async () => {
+test('the position comes last: who has left the page is not asked for it, and "重试" does not wait for it', async () => {
   let isServerUp = false
   let isLocating = false
+  let answer = () => {}
+  const products = new Promise<void>((resolve) => (answer = resolve))
   const undo = replaceHost({
     storage: memoryStorage(),
     log: { log: () => {} },
@@ -19,21 +21,30 @@ test('"重试" brings products and notice while the phone still looks for its po
       },
     },
     http: {
-      request: async ({ url }) => ({
-        statusCode: isServerUp ? 200 : 500,
-        data: { code: 0, data: url.includes('notice/') ? 'Open on Sunday' : [{ id: '1' }] },
-        header: {},
-      }),
+      async request({ url }) {
+        if (url.includes('products/')) await products
+        const data = url.includes('notice/') ? 'Open on Sunday' : [{ id: '1' }]
+        return { statusCode: isServerUp ? 200 : 500, data: { code: 0, data }, header: {} }
+      },
     },
   })
+  onTestFinished(undo)
   setActivePinia(createPinia())
-  const { result: home, close } = inPage(() => useHomePage({ refreshParts: async () => {} }))
-  await expect.poll(() => isLocating && home.recommendFeed.value?.error).toBeTruthy()
+  const { result: home, emit, close } = inPage(() => useHomePage({ refreshParts: async () => {} }))
+  onTestFinished(close)
+
+  await expect.poll(() => home.noticeText.value).toBeDefined()
+  emit('hide')
+  answer()
+  await expect.poll(() => home.recommendFeed.value?.error).toBeDefined()
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(isLocating).toBe(false)
+
+  emit('show')
+  await expect.poll(() => isLocating).toBe(true)
   isServerUp = true
   home.retry()
   await expect
     .poll(() => [home.recommendFeed.value?.fixedItems.length, home.noticeText.value])
     .toEqual([1, 'Open on Sunday'])
-  close()
-  undo()
 })

@@ -54,6 +54,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
     void isTreeLoaded.then(() => (areCategoriesAwaited.value = false))
     await waitForHomeReady()
     await products
+    if (!isPageVisible.value) return // the next show goes on; whoever looks at something else is not asked for a position
     await address.initCurrentAddressFromLocation()
     if (!recommend.recommendInitialized.value) await recommend.recommendRefresh()
     if ((await isTreeLoaded) && !recommend.recommendFeed.value?.error) markPageRefreshed()
