@@ -83,12 +83,12 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pla
     const known = target.nextDisplayOrder
     const place = productLocation.value
     try {
-      let answer
+      let cursor: string | null
       do {
-        answer = await requestProductSearchPage({ pageSize: PAGE_SIZE, cursor: target.nextCursor, ...place })
-        addPage(target, answer)
+        cursor = target.nextCursor
+        addPage(target, await requestProductSearchPage({ pageSize: PAGE_SIZE, cursor, ...place }))
         // nothing but fixed products: the buyer has nothing new to scroll through, and so no end to reach again
-      } while (answer.list.length && target.hasMore && target.nextDisplayOrder === known)
+      } while (target.hasMore && target.nextDisplayOrder === known && target.nextCursor !== cursor)
     } catch (failure) {
       fail(target, failure)
     } finally {
