@@ -1,4 +1,5 @@
-import { computed, ref } from 'vue'
+import { storeToRefs } from 'pinia'
+import { computed } from 'vue'
 import { deleteCartItems, type CartItem } from '@/api/cart'
 import { log } from '@/host/log'
 import { modal, toast } from '@/host/ui'
@@ -7,19 +8,15 @@ import { cartItemIdOf, cartItemsOf, isCartItemSelected } from '@/stores/cartLine
 import { isHandledAuthError } from '@/utils/authError'
 import { sameBuyer } from '@/utils/lateAnswers'
 import { sleep } from '@/utils/values'
-import type { ChangesUnderWay } from './changesUnderWay'
+import { useCartChanges } from './cartChanges'
 
 /** How long a line takes to leave the screen, in ms; its animation takes as long. */
 const EXIT = 180
 
-export function useCartDeletion(o: {
-  changes: ChangesUnderWay
-  loadCartList: () => Promise<unknown>
-  onStart: () => void
-  onEmpty: () => void
-}) {
+export function useCartDeletion(o: { loadCartList: () => Promise<unknown>; onStart: () => void; onEmpty: () => void }) {
   const cart = useCartStore()
-  const deletingItemIds = ref<string[]>([])
+  const changes = useCartChanges()
+  const { deletingItemIds } = storeToRefs(changes)
   const isDeleting = (id: string) => deletingItemIds.value.includes(id)
   const selectedIds = () => cartItemsOf(cart.cartGroups).filter(isCartItemSelected).map(cartItemIdOf).filter(Boolean)
 
@@ -53,7 +50,7 @@ export function useCartDeletion(o: {
     const id = cartItemIdOf(item)
     if (!id || isDeleting(id)) return
     o.onStart()
-    o.changes.start(deleteLines([id], successText, '删除商品失败'))
+    changes.start(deleteLines([id], successText, '删除商品失败'))
   }
 
   async function confirmRemoveCartItem(item: CartItem): Promise<void> {
@@ -70,7 +67,7 @@ export function useCartDeletion(o: {
     if (!canDeleteSelected.value) return
     const content = `确定删除选中的 ${ids.length} 个商品？`
     const { confirm } = await modal({ title: '删除商品', content, confirmText: '删除' })
-    if (confirm && canDeleteSelected.value) o.changes.start(deleteLines(ids, '已删除', '批量删除商品失败'))
+    if (confirm && canDeleteSelected.value) changes.start(deleteLines(ids, '已删除', '批量删除商品失败'))
   }
 
   return {

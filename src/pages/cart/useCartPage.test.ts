@@ -101,11 +101,11 @@ afterEach(() => {
 })
 
 async function openCart() {
-  const { result: cart, emit } = inPage(useCartPage)
+  const { result: cart, emit, close } = inPage(useCartPage)
   await pass(5000)
   const lines = () => cart.cartGroups.value.flatMap((group) => group.items)
   const find = (id: string) => lines().find((one) => one.id === id) ?? line('')
-  return { cart, emit, find, seen: () => shown(lines()) }
+  return { cart, emit, close, find, seen: () => shown(lines()) }
 }
 
 /** The same numbers for the same seed. */
@@ -167,6 +167,20 @@ describe('checkout', () => {
     expect(calls.filter((call) => call.startsWith('preview'))).toEqual(['preview 1×4✓ 3×3 4×3✓'])
     expect(said).toEqual(['已删除', '→ /pages/order/confirm?cartItemIds=1%2C4&'])
     expect(cart.footerActionText.value).toBe('结算(7)')
+  })
+
+  it('waits also for what was under way before a look at another tab', async () => {
+    const { cart, find, close } = await openCart()
+    server.delay = () => 9000
+    cart.handleQuantityChange(find('1'), 1)
+    await pass(1)
+    close()
+    server.delay = () => 0
+    const again = await openCart()
+    again.cart.handleQuantityChange(find('1'), 1) // one change of a line at a time
+    void again.cart.handleFooterAction()
+    await pass(20_000)
+    expect(calls.filter((call) => call.startsWith('preview'))).toEqual(['preview 1×4✓ 2×3✓ 3×3✓ 4×3✓'])
   })
 
   it('stops when one of them fails', async () => {

@@ -27,7 +27,7 @@ import { openPage } from '@/utils/router'
 import { recentTabSwitchTarget, switchTabPage } from '@/utils/tabPages'
 import { toBooleanFlag, toText } from '@/utils/values'
 import { cartAccessors } from './cartAccessors'
-import { changesUnderWay } from './changesUnderWay'
+import { useCartChanges } from './cartChanges'
 import { useCartDeletion } from './useCartDeletion'
 import { useCartQuantities } from './useCartQuantities'
 import { useCartSelection } from './useCartSelection'
@@ -93,16 +93,14 @@ export function useCartPage() {
     if (gate.shouldRefreshPage()) void refresh()
   })
 
-  const changes = changesUnderWay()
+  const changes = useCartChanges()
   const selection = useCartSelection(loadCartList)
   const deletion = useCartDeletion({
-    changes,
     loadCartList,
     onStart: swipes.closeSwipeRow,
     onEmpty: () => (isManageMode.value = false),
   })
   const quantities = useCartQuantities({
-    changes,
     isDeleting: deletion.isDeleting,
     confirmRemove: deletion.confirmRemoveCartItem,
   })

@@ -1,3 +1,4 @@
+import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
 import { cartAvailableQuantity, updateCartQuantity, type CartItem } from '@/api/cart'
 import { formatQuantityAdjustedMessage, maxPurchasableQuantity, normalizeQuantity } from '@/api/quantityRules'
@@ -10,7 +11,7 @@ import { invalidatePageRefresh } from '@/utils/refreshGate'
 import { showError } from '@/utils/showError'
 import { toText } from '@/utils/values'
 import { ruleOf, unitOf } from './cartAccessors'
-import type { ChangesUnderWay } from './changesUnderWay'
+import { useCartChanges } from './cartChanges'
 
 interface Line {
   id: string
@@ -19,13 +20,10 @@ interface Line {
 }
 
 /** Quantities, by steps or typed: on screen at once, then at the server, one change of a line at a time. */
-export function useCartQuantities(o: {
-  changes: ChangesUnderWay
-  isDeleting: (id: string) => boolean
-  confirmRemove: (item: CartItem) => void
-}) {
+export function useCartQuantities(o: { isDeleting: (id: string) => boolean; confirmRemove: (item: CartItem) => void }) {
   const cart = useCartStore()
-  const updatingItemIds = ref<string[]>([])
+  const changes = useCartChanges()
+  const { updatingItemIds } = storeToRefs(changes)
   /** texts typed and not yet taken, by line */
   const quantityDrafts = ref<Record<string, string>>({})
   const focusedQuantityItemId = ref('')
@@ -36,7 +34,7 @@ export function useCartQuantities(o: {
     if (!id || !skuId) return toast({ title: '商品信息异常' })
     if (updatingItemIds.value.includes(id) || o.isDeleting(id)) return
     if (quantity <= 0) return o.confirmRemove(item)
-    if (quantity !== cartItemQuantity(item)) o.changes.start(send({ id, skuId, quantity }))
+    if (quantity !== cartItemQuantity(item)) changes.start(send({ id, skuId, quantity }))
   }
 
   async function send(line: Line): Promise<boolean> {

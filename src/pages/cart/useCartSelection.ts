@@ -5,19 +5,18 @@ import { useCartStore, type CartRequest } from '@/stores/cart'
 import { cartItemIdOf, cartItemsOf, isCartItemAvailable, isCartItemSelected } from '@/stores/cartLines'
 import { isHandledAuthError } from '@/utils/authError'
 import { cartAccessors } from './cartAccessors'
+import { useCartChanges } from './cartChanges'
 
 const availableIds = (groups: readonly CartGroup[]) =>
   cartItemsOf(groups).filter(isCartItemAvailable).map(cartItemIdOf).filter(Boolean)
 
-/** Ticks. The server hears of them one by one, in the order of the taps. */
+/** Ticks, of single lines, of a shop and of the whole cart. */
 export function useCartSelection(loadCartList: () => Promise<unknown>) {
   const cart = useCartStore()
-  let newest = 0
-  let earlier: Promise<unknown> = Promise.resolve()
+  const changes = useCartChanges()
 
   function enqueueSelectionRequest(ids: string[], checked: boolean, change: CartRequest, failureText: string): void {
-    const number = ++newest
-    async function send() {
+    changes.queueTick(async (isNewest) => {
       if (!change.isSameBuyer()) return
       try {
         await selectCartItems(ids, checked)
@@ -26,13 +25,12 @@ export function useCartSelection(loadCartList: () => Promise<unknown>) {
         log('error', `[Cart] ${failureText}:`, failure)
         if (isHandledAuthError(failure)) return
         // what was tapped since tells what the buyer wants; the next load tells what the server made of it
-        if (number !== newest) return void cart.setCartOperationResult(undefined, change)
+        if (!isNewest()) return void cart.setCartOperationResult(undefined, change)
         cart.undoChange(change)
         toast({ title: failureText })
         await loadCartList()
       }
-    }
-    earlier = earlier.then(send)
+    })
   }
 
   function selectLines(groups: readonly CartGroup[], checked: boolean, failureText: string) {
