@@ -13,7 +13,7 @@ import { useCartChanges } from './cartChanges'
 /** How long a line takes to leave the screen, in ms; its animation takes as long. */
 const EXIT = 180
 
-export function useCartDeletion(o: { loadCartList: () => Promise<unknown>; onStart: () => void; onEmpty: () => void }) {
+export function useCartDeletion(o: { reload: () => Promise<void>; onStart: () => void; onEmpty: () => void }) {
   const cart = useCartStore()
   const changes = useCartChanges()
   const { deletingItemIds } = storeToRefs(changes)
@@ -33,17 +33,21 @@ export function useCartDeletion(o: { loadCartList: () => Promise<unknown>; onSta
     const request = cart.removeCartItems(ids)
     try {
       cart.setCartOperationResult(await deleteCartItems(ids), request)
-      toast({ title: successText })
-      if (!cart.cartGroups.length) o.onEmpty()
-      return true
     } catch (failure) {
       log('error', `[Cart] ${failureText}:`, failure)
+      const isLoginGone = isHandledAuthError(failure)
+      if (!isLoginGone) await o.reload()
       cart.undoChange(request)
-      if (isHandledAuthError(failure)) return false
-      toast({ title: '删除失败，已恢复' })
-      void o.loadCartList()
-      return false
+      if (isLoginGone || !request.isSameBuyer()) return false
+      const isKept = cartItemsOf(cart.cartGroups).some((item) => ids.includes(cartItemIdOf(item)))
+      if (isKept) {
+        toast({ title: '删除失败，已恢复' })
+        return false
+      }
     }
+    toast({ title: successText })
+    if (!cart.cartGroups.length) o.onEmpty()
+    return true
   }
 
   function removeCartItem(item: CartItem, successText: string): void {

@@ -7,7 +7,7 @@ import { invalidateEveryPage } from '@/utils/refreshGate'
 import { useCartPage } from './useCartPage'
 
 /** The platform's cart. Every call takes its own time to get there, and its answer to come back. */
-let server: { lines: CartItem[]; delay: () => number; refuse: (call: string) => boolean }
+let server: { lines: CartItem[]; delay: () => number; refuse: (call: string) => boolean; isHeard: boolean }
 let calls: string[]
 let said: string[]
 let undo = () => {}
@@ -60,7 +60,7 @@ const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 beforeEach(() => {
   vi.useFakeTimers()
-  server = { lines: ['1', '2', '3', '4'].map((id) => line(id)), delay: () => 0, refuse: () => false }
+  server = { lines: ['1', '2', '3', '4'].map((id) => line(id)), delay: () => 0, refuse: () => false, isHeard: true }
   calls = []
   said = []
   undo = replaceHost({
@@ -74,6 +74,7 @@ beforeEach(() => {
         calls.push(call === 'preview' ? `preview ${shown(server.lines).join(' ')}` : call)
         const answered = answer(call, data as object)
         await new Promise((resolve) => setTimeout(resolve, server.delay()))
+        if (!server.isHeard && call !== 'groupList') throw { errMsg: 'request:fail' }
         return { statusCode: 200, data: answered, header: {} }
       },
     },
@@ -234,6 +235,15 @@ it('shows again what the server keeps', async () => {
   await pass(1000)
   // the request layer speaks for both, the page only for the newest
   expect([seen(), said]).toEqual([before, ['太忙了', '太忙了', '店铺选择更新失败']])
+})
+
+it('shows what the server did although its answer was lost', async () => {
+  const { cart, find, seen } = await openCart()
+  server.isHeard = false
+  cart.handleQuantityChange(find('1'), 1)
+  cart.handleSwipeDelete(find('2'))
+  await pass(1000)
+  expect([seen(), said]).toEqual([['1×4✓', '3×3✓', '4×3✓'], ['已删除']])
 })
 
 test.each([

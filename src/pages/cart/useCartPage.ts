@@ -22,7 +22,7 @@ import { chooseCurrentAddress, formatAddressPlace } from '@/utils/addressChoice'
 import { isHandledAuthError } from '@/utils/authError'
 import { newestWins, oneAtATimeForBuyer } from '@/utils/lateAnswers'
 import { getCurrentPageUrl, HOME_PAGE, LOGIN_PAGE, toPagePath } from '@/utils/pagePath'
-import { CART_REFRESH_INTERVAL, createPageRefreshGate } from '@/utils/refreshGate'
+import { CART_REFRESH_INTERVAL, createPageRefreshGate, invalidatePageRefresh } from '@/utils/refreshGate'
 import { openPage } from '@/utils/router'
 import { recentTabSwitchTarget, switchTabPage } from '@/utils/tabPages'
 import { toBooleanFlag, toText } from '@/utils/values'
@@ -93,14 +93,25 @@ export function useCartPage() {
     if (gate.shouldRefreshPage()) void refresh()
   })
 
+  /** After a failed change: its answer may have been lost, and only the server knows what it made of it. */
+  async function reload(): Promise<void> {
+    const request = cart.startRequest()
+    try {
+      cart.setCartList(await fetchCartGroupList(true), request)
+    } catch {
+      invalidatePageRefresh(CART_PAGE)
+    }
+  }
+
   const changes = useCartChanges()
-  const selection = useCartSelection(loadCartList)
+  const selection = useCartSelection(reload)
   const deletion = useCartDeletion({
-    loadCartList,
+    reload,
     onStart: swipes.closeSwipeRow,
     onEmpty: () => (isManageMode.value = false),
   })
   const quantities = useCartQuantities({
+    reload,
     isDeleting: deletion.isDeleting,
     confirmRemove: deletion.confirmRemoveCartItem,
   })

@@ -7,7 +7,7 @@ import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { useCartStore } from '@/stores/cart'
 import { cartItemIdOf, cartItemQuantity, cartItemsOf } from '@/stores/cartLines'
-import { invalidatePageRefresh } from '@/utils/refreshGate'
+import { isHandledAuthError } from '@/utils/authError'
 import { showError } from '@/utils/showError'
 import { toText } from '@/utils/values'
 import { ruleOf, unitOf } from './cartAccessors'
@@ -20,7 +20,11 @@ interface Line {
 }
 
 /** Quantities, by steps or typed: on screen at once, then at the server, one change of a line at a time. */
-export function useCartQuantities(o: { isDeleting: (id: string) => boolean; confirmRemove: (item: CartItem) => void }) {
+export function useCartQuantities(o: {
+  reload: () => Promise<void>
+  isDeleting: (id: string) => boolean
+  confirmRemove: (item: CartItem) => void
+}) {
   const cart = useCartStore()
   const changes = useCartChanges()
   const { updatingItemIds } = storeToRefs(changes)
@@ -46,10 +50,11 @@ export function useCartQuantities(o: { isDeleting: (id: string) => boolean; conf
       return true
     } catch (failure) {
       log('error', '[Cart] 更新数量失败:', failure)
+      if (!isHandledAuthError(failure)) await o.reload()
       cart.undoChange(request)
-      const isStillHeld = cartItemsOf(cart.cartGroups).some((item) => cartItemIdOf(item) === id)
-      if (!isStillHeld) return true // deleted meanwhile, or the cart of an earlier login
-      invalidatePageRefresh('/pages/cart/index') // only the answer may have been lost
+      const held = cartItemsOf(cart.cartGroups).find((item) => cartItemIdOf(item) === id)
+      if (!held) return true // deleted meanwhile, or the cart of an earlier login
+      if (cartItemQuantity(held) === quantity) return true // only the answer was lost
       showError(failure, '数量更新失败')
       return false
     } finally {

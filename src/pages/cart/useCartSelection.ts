@@ -11,7 +11,7 @@ const availableIds = (groups: readonly CartGroup[]) =>
   cartItemsOf(groups).filter(isCartItemAvailable).map(cartItemIdOf).filter(Boolean)
 
 /** Ticks, of single lines, of a shop and of the whole cart. */
-export function useCartSelection(loadCartList: () => Promise<unknown>) {
+export function useCartSelection(reload: () => Promise<void>) {
   const cart = useCartStore()
   const changes = useCartChanges()
 
@@ -28,7 +28,7 @@ export function useCartSelection(loadCartList: () => Promise<unknown>) {
         if (!isNewest()) return void cart.setCartOperationResult(undefined, change)
         cart.undoChange(change)
         toast({ title: failureText })
-        await loadCartList()
+        await reload()
       }
     })
   }
