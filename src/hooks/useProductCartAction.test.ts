@@ -11,6 +11,7 @@ const tap = new Event('click')
 let detail: object
 let held: number
 let addFails: boolean
+let isAnswerLost: boolean
 let added: unknown[]
 let texts: string[]
 let undo = () => {}
@@ -24,6 +25,7 @@ beforeEach(() => {
   detail = { id: '1', minOrderQty: 5, minOrderIncr: 2, skus: [{ id: '11', stockQty: 20 }] }
   held = 0
   addFails = false
+  isAnswerLost = false
   added = []
   texts = []
   const answer = (url: string, body: unknown) => {
@@ -32,6 +34,7 @@ beforeEach(() => {
     if (addFails) return { code: '500', message: '库存不足' }
     added.push(body)
     held += (body as { quantity: number }).quantity
+    if (isAnswerLost) throw { errMsg: 'request:fail' }
     return { code: '0', data: { cartCount: held } }
   }
   undo = replaceHost({
@@ -79,6 +82,16 @@ it('takes a burst of taps for one, however fast the cart answers', async () => {
   await vi.advanceTimersByTimeAsync(500)
   await handleCartAction(card, tap)
   expect(added).toHaveLength(2)
+})
+
+it('counts on what is in the cart although the answer was lost', async () => {
+  const { handleCartAction } = open().result
+  isAnswerLost = true
+  await handleCartAction(card, tap)
+  await vi.advanceTimersByTimeAsync(500)
+  isAnswerLost = false
+  await handleCartAction(card, tap)
+  expect(texts.at(-1)).toBe('已增加2件，购物车共7件')
 })
 
 it('counts as added although the animation fails', async () => {

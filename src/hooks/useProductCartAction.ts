@@ -10,6 +10,7 @@ import { onPageHide } from '@/host/pages'
 import { loading, toast } from '@/host/ui'
 import { useCartStore } from '@/stores/cart'
 import { invalidatePageRefresh } from '@/utils/refreshGate'
+import { UnansweredError } from '@/utils/request'
 import { showError } from '@/utils/showError'
 
 export interface AddedToCart {
@@ -105,8 +106,12 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
   async function add(added: AddedToCart): Promise<void> {
     const request = cart.startRequest()
     const result = await addToCart(added)
+      .catch((failure: unknown) => {
+        if (failure instanceof UnansweredError) void reloadCart() // it may be in the cart all the same
+        throw failure
+      })
+      .finally(() => invalidatePageRefresh('/pages/cart/index'))
     const showsAll = cart.setCartOperationResult(result, request)
-    invalidatePageRefresh('/pages/cart/index')
     if (!showsAll) await reloadCart()
     try {
       await onAdded?.(added)
