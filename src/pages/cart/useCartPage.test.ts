@@ -7,7 +7,7 @@ import { invalidateEveryPage } from '@/utils/refreshGate'
 import { useCartPage } from './useCartPage'
 
 /** The platform's cart. Every call takes its own time to get there, and its answer to come back. */
-let server: { lines: CartItem[]; delay: () => number; refuse: (call: string) => boolean; isHeard: boolean }
+let server: { lines: CartItem[]; delay: () => number; refuse: (call: string) => boolean; fault: '' | 'drop' | 'lost' }
 let calls: string[]
 let said: string[]
 let undo = () => {}
@@ -60,7 +60,7 @@ const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 beforeEach(() => {
   vi.useFakeTimers()
-  server = { lines: ['1', '2', '3', '4'].map((id) => line(id)), delay: () => 0, refuse: () => false, isHeard: true }
+  server = { lines: ['1', '2', '3', '4'].map((id) => line(id)), delay: () => 0, refuse: () => false, fault: '' }
   calls = []
   said = []
   undo = replaceHost({
@@ -71,10 +71,11 @@ beforeEach(() => {
       async request({ url, data }) {
         const call = url.replace(/.*\//, '')
         await new Promise((resolve) => setTimeout(resolve, server.delay()))
+        if (server.fault === 'drop') throw { errMsg: 'request:fail' }
         calls.push(call === 'preview' ? `preview ${shown(server.lines).join(' ')}` : call)
         const answered = answer(call, data as object)
         await new Promise((resolve) => setTimeout(resolve, server.delay()))
-        if (!server.isHeard && call !== 'groupList') throw { errMsg: 'request:fail' }
+        if (server.fault === 'lost' && call !== 'groupList') throw { errMsg: 'request:fail' }
         return { statusCode: 200, data: answered, header: {} }
       },
     },
@@ -239,11 +240,24 @@ it('shows again what the server keeps', async () => {
 
 it('shows what the server did although its answer was lost', async () => {
   const { cart, find, seen } = await openCart()
-  server.isHeard = false
+  server.fault = 'lost'
   cart.handleQuantityChange(find('1'), 1)
   cart.handleSwipeDelete(find('2'))
   await pass(1000)
   expect([seen(), said]).toEqual([['1×4✓', '3×3✓', '4×3✓'], ['已删除']])
+})
+
+it('tells the server of a tick again that never got there, before the next one', async () => {
+  const { cart, find, seen } = await openCart()
+  server.delay = () => 100
+  server.fault = 'drop'
+  cart.handleItemCheck(find('1'))
+  cart.handleItemCheck(find('2'))
+  await pass(150)
+  server.fault = ''
+  await pass(1000)
+  expect(seen()).toEqual(['1×3', '2×3', '3×3✓', '4×3✓'])
+  expect(shown(server.lines)).toEqual(seen())
 })
 
 test.each([

@@ -4,6 +4,7 @@ import { toast } from '@/host/ui'
 import { useCartStore, type CartRequest } from '@/stores/cart'
 import { cartItemIdOf, cartItemsOf, isCartItemAvailable, isCartItemSelected } from '@/stores/cartLines'
 import { isHandledAuthError } from '@/utils/authError'
+import { UnansweredError } from '@/utils/request'
 import { cartAccessors } from './cartAccessors'
 import { useCartChanges } from './cartChanges'
 
@@ -19,11 +20,14 @@ export function useCartSelection(reload: () => Promise<void>) {
     changes.queueTick(async (isNewest) => {
       if (!change.isSameBuyer()) return
       try {
-        await selectCartItems(ids, checked)
+        await selectCartItems(ids, checked).catch((failure: unknown) => {
+          if (isNewest() || !change.isSameBuyer() || !(failure instanceof UnansweredError)) throw failure
+          return selectCartItems(ids, checked) // it stays on screen, so the server must know it
+        })
         cart.setCartOperationResult(undefined, change)
       } catch (failure) {
         log('error', `[Cart] ${failureText}:`, failure)
-        if (isHandledAuthError(failure)) return
+        if (isHandledAuthError(failure) || !change.isSameBuyer()) return
         // what was tapped since tells what the buyer wants; the next load tells what the server made of it
         if (!isNewest()) return void cart.setCartOperationResult(undefined, change)
         cart.undoChange(change)
