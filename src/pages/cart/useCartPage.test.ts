@@ -247,6 +247,19 @@ it('shows what the server did although its answer was lost', async () => {
   expect([seen(), said]).toEqual([['1×4✓', '3×3✓', '4×3✓'], ['已删除']])
 })
 
+it('shows what another page added to a line whose change was still unanswered', async () => {
+  const { emit, cart, find, seen } = await openCart()
+  server.delay = () => 1000
+  cart.handleQuantityChange(find('1'), 1)
+  await pass(1500) // the answer is on its way
+  server.delay = () => 0
+  server.lines = server.lines.map((one) => ({ ...one, quantity: one.quantity + 1 }))
+  invalidateEveryPage()
+  emit('show')
+  await pass(1000)
+  expect(seen()).toEqual(['1×5✓', '2×4✓', '3×4✓', '4×4✓'])
+})
+
 it('tells the server of a tick again that never got there, before the next one', async () => {
   const { cart, find, seen } = await openCart()
   server.delay = () => 100

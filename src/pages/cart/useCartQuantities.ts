@@ -46,7 +46,8 @@ export function useCartQuantities(o: {
     updatingItemIds.value = [...updatingItemIds.value, id]
     const request = cart.updateItemQuantity(id, quantity)
     try {
-      cart.setCartOperationResult(await updateCartQuantity(line), request)
+      const showsAll = cart.setCartOperationResult(await updateCartQuantity(line), request)
+      if (!showsAll) void o.reload() // the same goods may have been added to the line meanwhile
       return true
     } catch (failure) {
       log('error', '[Cart] 更新数量失败:', failure)
