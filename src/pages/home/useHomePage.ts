@@ -163,7 +163,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
 
   watch(
     () => recommend.recommendFeed.value?.pages,
-    () => whenIdle(() => void videos.measureVideoCards()),
+    () => whenIdle(() => void (isPageVisible.value && videos.measureVideoCards())),
   )
 
   function openProduct(product: ProductSummary): void {
