@@ -17,6 +17,7 @@ interface Times {
   /** and its picture too */
   picture: number
 }
+
 /** Looks at the page from inside: a question from outside would keep it from its work. */
 function watchCards(selector: string) {
   const times: Partial<Times> = {}

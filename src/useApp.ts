@@ -7,7 +7,7 @@ import {
   trackAppHideStep,
   trackAppShowStep,
 } from '@/analytics'
-import { fetchCartGroupList } from '@/api/cart'
+import { loadCart } from '@/hooks/loadCart'
 import { after, nextTurn, now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onAppHide, onAppLaunch, onAppShow, type LaunchOptions } from '@/host/start'
@@ -57,9 +57,8 @@ export function useApp(): void {
       else cart.clearCart()
       return
     }
-    const request = cart.startRequest()
     try {
-      cart.setCartList(await fetchCartGroupList(true), request)
+      await loadCart()
     } catch {
       // the cart keeps what it shows
     }

@@ -1,6 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { ref, shallowRef } from 'vue'
-import { addToCart, fetchCartGroupList } from '@/api/cart'
+import { addToCart } from '@/api/cart'
 import { getProductQuantityRule, getProductUnit, getSkuId, getSkuStock, toProductId } from '@/api/productFields'
 import { fetchProductDetail, type ProductDetail, type ProductSku, type ProductSummary } from '@/api/products'
 import { maxPurchasableQuantity, normalizeQuantity } from '@/api/quantityRules'
@@ -12,6 +12,7 @@ import { useCartStore } from '@/stores/cart'
 import { invalidatePageRefresh } from '@/utils/refreshGate'
 import { UnansweredError } from '@/utils/request'
 import { showError } from '@/utils/showError'
+import { loadCart } from './loadCart'
 
 export interface AddedToCart {
   /** as the card had it */
@@ -121,9 +122,8 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
   }
 
   async function reloadCart(): Promise<void> {
-    const request = cart.startRequest()
     try {
-      cart.setCartList(await fetchCartGroupList(true), request)
+      await loadCart()
     } catch {
       // the store knows the new count at least
     }

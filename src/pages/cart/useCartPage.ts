@@ -2,6 +2,7 @@ import { storeToRefs } from 'pinia'
 import { computed, ref } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
 import { fetchCartGroupList, type CartGroup, type CartItem } from '@/api/cart'
+import { loadCart } from '@/hooks/loadCart'
 import { useFavorite } from '@/hooks/useFavorite'
 import { useOwnPage } from '@/hooks/useOwnPage'
 import { useSwipeBack } from '@/hooks/useSwipeBack'
@@ -95,9 +96,8 @@ export function useCartPage() {
 
   /** After a failed change: its answer may have been lost, and only the server knows what it made of it. */
   async function reload(): Promise<void> {
-    const request = cart.startRequest()
     try {
-      cart.setCartList(await fetchCartGroupList(true), request)
+      await loadCart()
     } catch {
       invalidatePageRefresh(CART_PAGE)
     }

@@ -1,9 +1,10 @@
 import { computed, ref, type Ref } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
-import { addToCart, fetchCartGroupList } from '@/api/cart'
+import { addToCart } from '@/api/cart'
 import { getProductQuantityRule, getProductSkuCount, getSkuId, getSkuPrice, getSkuStock } from '@/api/productFields'
 import { isProductOnSale, type ProductDetail, type ProductSku } from '@/api/products'
 import { maxPurchasableQuantity, normalizeQuantity } from '@/api/quantityRules'
+import { loadCart } from '@/hooks/loadCart'
 import { useRepurchaseCheckout } from '@/hooks/useRepurchaseCheckout'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
@@ -33,9 +34,8 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
 
   async function refreshCart(isQuiet = false) {
     if (!user.isLoggedIn) return cart.clearCart()
-    const request = cart.startRequest()
     try {
-      cart.setCartList(await fetchCartGroupList(isQuiet), request)
+      await loadCart({ isQuiet })
     } catch (failure) {
       log('error', '[商品详情] 获取购物车角标失败:', failure)
     }
