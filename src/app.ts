@@ -1,10 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
+import { installLoginGuard } from '@/base/login/loginGuard'
 import App from './App.vue'
 import { appConfig } from './config/app'
 import { routes } from './config/pages'
 import { createHostApp } from './host/start'
 import { beginFirstLoad } from './pages/home/firstLoad'
-import { installLoginGuard } from './utils/loginGuard'
 
 /** Reads phone and storage, so the host has to be ready. */
 export function startApp(): void {

@@ -1,11 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
+import { useUserStore, type AuthUserInfo } from '@/base/login/userStore'
 import { hideApp, launchApp, showApp } from '@/host/appLife'
 import type { HttpAnswer } from '@/host/http'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import { useCartStore } from '@/stores/cart'
-import { useUserStore, type AuthUserInfo } from '@/stores/user'
+import { useCartStore } from '@/shared/cart/cartStore'
 import { useApp } from './useApp'
 
 const userInfo: AuthUserInfo = { userId: '7', userType: 1, username: '' }

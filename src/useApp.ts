@@ -7,21 +7,21 @@ import {
   trackAppHideStep,
   trackAppShowStep,
 } from '@/analytics'
-import { loadCart } from '@/hooks/loadCart'
+import { clearSession } from '@/base/login/clearSession'
+import { guardPageAccess } from '@/base/login/loginGuard'
+import { getSessionProblem } from '@/base/login/session'
+import { useUserStore } from '@/base/login/userStore'
+import { ensureCdnDomains } from '@/base/media/qiniuDomains'
+import { recentTabSwitchTarget } from '@/base/navigation/tabPages'
+import { getCurrentPageUrl, toPagePath } from '@/base/pagePath'
 import { after, nextTurn, now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onAppHide, onAppLaunch, onAppShow, type LaunchOptions } from '@/host/start'
-import { useCartStore } from '@/stores/cart'
-import { useUserStore } from '@/stores/user'
-import { checkForUpdate, promptUpdate, shouldAutoOpen } from '@/utils/appUpdate'
-import { clearSession } from '@/utils/clearSession'
-import { guardPageAccess } from '@/utils/loginGuard'
-import { getCurrentPageUrl, toPagePath } from '@/utils/pagePath'
-import { invalidatePaymentResume, resumePendingPayment } from '@/utils/paymentResume'
-import { capturePromoterFromLaunch } from '@/utils/promoter'
-import { ensureCdnDomains } from '@/utils/qiniuDomains'
-import { getSessionProblem } from '@/utils/session'
-import { recentTabSwitchTarget } from '@/utils/tabPages'
+import { capturePromoterFromLaunch } from '@/shared/account/promoter'
+import { useCartStore } from '@/shared/cart/cartStore'
+import { loadCart } from '@/shared/cart/loadCart'
+import { checkForUpdate, promptUpdate, shouldAutoOpen } from '@/shared/cms/appUpdate'
+import { invalidatePaymentResume, resumePendingPayment } from '@/shared/payment/paymentResume'
 
 /** The phone may report one return to the app twice; what follows it runs once within this time. */
 const FOREGROUND_WINDOW = 1000

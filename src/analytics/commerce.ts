@@ -1,5 +1,5 @@
-import { timedId } from '@/utils/uniqueId'
-import { toNumberOrNull, toTrimmedId } from '@/utils/values'
+import { timedId } from '@/base/uniqueId'
+import { toNumberOrNull, toTrimmedId } from '@/base/values'
 import { analytics } from './analytics'
 import { load, save } from './quietStorage'
 

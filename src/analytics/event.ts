@@ -1,6 +1,6 @@
+import { timedId } from '@/base/uniqueId'
 import { now } from '@/host/clock'
 import { systemInfo } from '@/host/system'
-import { timedId } from '@/utils/uniqueId'
 import { readCurrentPage } from './currentPage'
 import type { AnalyticsIdentityStore } from './identity'
 import type { EventProperties } from './properties'

@@ -1,5 +1,5 @@
+import { timedId } from '@/base/uniqueId'
 import { now } from '@/host/clock'
-import { timedId } from '@/utils/uniqueId'
 import type { EventProperties } from './properties'
 import { load, remove, save } from './quietStorage'
 

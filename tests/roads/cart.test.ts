@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { CartSnapshot } from '../../src/api/cart'
+import type { CartSnapshot } from '../../src/shared/cart/cart'
 import { openRoad } from './road'
 
 test('ten quick changes on a slow network end in what the buyer sees, and in its price', async () => {

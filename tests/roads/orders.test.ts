@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BuyerOrder } from '../../src/api/orders'
+import type { BuyerOrder } from '../../src/shared/order/orders'
 import { openRoad, type Road } from './road'
 
 const statuses: [name: string, text: string, buttons: string][] = [

@@ -1,15 +1,20 @@
-import { cartAvailableQuantity, type CartGroup, type CartItem } from '@/api/cart'
-import { buildQuantityRule, formatQuantityRuleText, resolveQuantityUnit, type QuantityRule } from '@/api/quantityRules'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { buildCdnThumbnailUrl, resolveCdnUrl } from '@/base/media/cdn'
+import { toText } from '@/base/values'
+import { cartAvailableQuantity, type CartGroup, type CartItem } from '@/shared/cart/cart'
 import {
   cartItemIdOf,
   cartItemPrice,
   cartItemQuantity,
   isCartItemAvailable,
   isCartItemSelected,
-} from '@/stores/cartLines'
-import { IMAGE_PLACEHOLDER_PATH } from '@/utils/assets'
-import { buildCdnThumbnailUrl, resolveCdnUrl } from '@/utils/cdn'
-import { toText } from '@/utils/values'
+} from '@/shared/cart/cartLines'
+import {
+  buildQuantityRule,
+  formatQuantityRuleText,
+  resolveQuantityUnit,
+  type QuantityRule,
+} from '@/shared/product/quantityRules'
 
 export const ruleOf = (item: CartItem): QuantityRule => buildQuantityRule(item.minOrderQty, item.minOrderIncr)
 

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { forgetWithBuyer } from '@/utils/buyerMemory'
-import { newestWins } from '@/utils/lateAnswers'
+import { newestWins } from '@/base/lateAnswers'
+import { forgetWithBuyer } from '@/base/login/buyerMemory'
 
 /** Changes on their way to the server. They outlive the page, which ends when the buyer looks at another tab. */
 export const useCartChanges = defineStore('cartChanges', () => {

@@ -1,9 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
-import type { CartItem, CartSnapshot } from '@/api/cart'
+import { useUserStore } from '@/base/login/userStore'
+import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import { useUserStore } from '@/stores/user'
-import { invalidateEveryPage } from '@/utils/refreshGate'
+import type { CartItem, CartSnapshot } from '@/shared/cart/cart'
 import { useCartPage } from './useCartPage'
 
 /** The platform's cart. Every call takes its own time to get there, and its answer to come back. */

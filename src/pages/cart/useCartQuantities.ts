@@ -1,15 +1,19 @@
 import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
-import { cartAvailableQuantity, updateCartQuantity, type CartItem } from '@/api/cart'
-import { formatQuantityAdjustedMessage, maxPurchasableQuantity, normalizeQuantity } from '@/api/quantityRules'
+import { isHandledAuthError } from '@/base/login/authError'
+import { showError } from '@/base/request/showError'
+import { toText } from '@/base/values'
 import type { TextFieldEvent } from '@/host/elements/TextField.vue'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
-import { useCartStore } from '@/stores/cart'
-import { cartItemIdOf, cartItemQuantity, cartItemsOf } from '@/stores/cartLines'
-import { isHandledAuthError } from '@/utils/authError'
-import { showError } from '@/utils/showError'
-import { toText } from '@/utils/values'
+import { cartAvailableQuantity, updateCartQuantity, type CartItem } from '@/shared/cart/cart'
+import { cartItemIdOf, cartItemQuantity, cartItemsOf } from '@/shared/cart/cartLines'
+import { useCartStore } from '@/shared/cart/cartStore'
+import {
+  formatQuantityAdjustedMessage,
+  maxPurchasableQuantity,
+  normalizeQuantity,
+} from '@/shared/product/quantityRules'
 import { ruleOf, unitOf } from './cartAccessors'
 import { useCartChanges } from './cartChanges'
 

@@ -1,7 +1,7 @@
-import { useCheckoutPreparation } from '@/hooks/useCheckoutPreparation'
+import { toText } from '@/base/values'
 import { toast } from '@/host/ui'
-import { handOverCartCheckout } from '@/utils/checkoutHandOff'
-import { toText } from '@/utils/values'
+import { handOverCartCheckout } from '@/shared/order/checkoutHandOff'
+import { useCheckoutPreparation } from '@/shared/order/useCheckoutPreparation'
 
 /** From the ticked lines of the cart to the order confirmation, with a price that it need not ask for again. */
 export function useCheckoutEntry() {

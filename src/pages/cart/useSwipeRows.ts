@@ -1,8 +1,8 @@
 import { ref } from 'vue'
-import type { CartItem } from '@/api/cart'
 import { now } from '@/host/clock'
 import { onPageScroll } from '@/host/pages'
-import { cartItemIdOf } from '@/stores/cartLines'
+import type { CartItem } from '@/shared/cart/cart'
+import { cartItemIdOf } from '@/shared/cart/cartLines'
 
 /** An opening row may move the list a little; that is no scrolling, in ms. */
 const SCROLL_PAUSE = 300

@@ -1,11 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useUserStore, type AuthUserInfo } from '@/base/login/userStore'
+import { resetPageStatePrefix } from '@/base/navigation/pageState'
+import { invalidateEveryPage } from '@/base/navigation/refreshGate'
+import { useAppStore } from '@/base/place/appStore'
 import type { ElementBox } from '@/host/system'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import { useAppStore } from '@/stores/app'
-import { useUserStore, type AuthUserInfo } from '@/stores/user'
-import { resetPageStatePrefix } from '@/utils/pageState'
-import { invalidateEveryPage } from '@/utils/refreshGate'
 import { useCategoryPage } from './useCategoryPage'
 
 const node = (id: string, children: object[] = []) => ({ id, categoryName: id, children })

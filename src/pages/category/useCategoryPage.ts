@@ -1,25 +1,25 @@
 import { computed, ref, watch } from 'vue'
+import { useCursorList } from '@/base/lists/useCursorList'
+import { usePageState } from '@/base/navigation/pageState'
+import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/base/navigation/refreshGate'
+import { useSwipeBack } from '@/base/navigation/useSwipeBack'
+import { useAppStore } from '@/base/place/appStore'
+import { locationKey } from '@/base/place/region'
+import { showFailure } from '@/base/request/showError'
+import { useCentredEntry } from '@/components/bars/useCentredEntry'
+import { onPageLoad, onPageReady, onPageShow } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { useProductLocation } from '@/shared/address/useProductLocation'
 import {
   categoryIdText,
   findCategoryPath,
   requestCategoryProductsPage,
   topCategorySelection,
   type CategoryNode,
-} from '@/api/categories'
-import type { ProductSummary } from '@/api/products'
-import { useCategoryTree } from '@/hooks/useCategoryTree'
-import { useCentredEntry } from '@/hooks/useCentredEntry'
-import { useCursorList } from '@/hooks/useCursorList'
-import { useProductLocation } from '@/hooks/useProductLocation'
-import { useSwipeBack } from '@/hooks/useSwipeBack'
-import { useTabBarBack } from '@/hooks/useTabBarBack'
-import { onPageLoad, onPageReady, onPageShow } from '@/host/pages'
-import { toast } from '@/host/ui'
-import { useAppStore } from '@/stores/app'
-import { usePageState } from '@/utils/pageState'
-import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/utils/refreshGate'
-import { locationKey } from '@/utils/region'
-import { showFailure } from '@/utils/showError'
+} from '@/shared/product/categories'
+import type { ProductSummary } from '@/shared/product/products'
+import { useCategoryTree } from '@/shared/product/useCategoryTree'
+import { useTabBarBack } from '@/shared/tabBar/useTabBarBack'
 import { usePullToNext } from './usePullToNext'
 
 const PAGE = '/pages/category/index'

@@ -1,8 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useUserStore } from '@/base/login/userStore'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import { useUserStore } from '@/stores/user'
-import { buildEmbeddedChatUrl } from '@/utils/chatAddress'
+import { buildEmbeddedChatUrl } from '@/shared/chat/chatAddress'
 import { useChatWebView } from './useChatWebView'
 
 let texts: string[]

@@ -1,12 +1,17 @@
 import { ref } from 'vue'
+import { handleSessionExpired } from '@/base/login/authCoordinator'
+import { switchTabPage } from '@/base/navigation/tabPages'
+import { USER_PAGE } from '@/base/pagePath'
+import { getRequestToken } from '@/base/request/request'
 import { resolveClientPlatform } from '@/config/clientPlatform'
 import { back, onPageLoad, setTitle } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { handleSessionExpired } from '@/utils/authCoordinator'
-import { appendSafeAreaTop, chatSceneTitles, readAuthExpiredMessage, resolveChatWebViewUrl } from '@/utils/chatAddress'
-import { USER_PAGE } from '@/utils/pagePath'
-import { getRequestToken } from '@/utils/request'
-import { switchTabPage } from '@/utils/tabPages'
+import {
+  appendSafeAreaTop,
+  chatSceneTitles,
+  readAuthExpiredMessage,
+  resolveChatWebViewUrl,
+} from '@/shared/chat/chatAddress'
 
 export function useChatWebView() {
   const status = ref<'loading' | 'ready' | 'error'>('loading')

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { SplashScreen } from '@/api/cms'
 import { memoryStorage } from '@/host/testing'
+import type { SplashScreen } from '@/shared/cms/cms'
 
 const DAY = 86_400_000
 const CART = '/pages/cart/index'

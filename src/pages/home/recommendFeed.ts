@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
-import { listOf, type CursorPage } from '@/api/paging'
-import { toProductId } from '@/api/productFields'
-import type { ProductSummary } from '@/api/products'
+import { listOf, type CursorPage } from '@/base/lists/paging'
+import { toProductId } from '@/shared/product/productFields'
+import type { ProductSummary } from '@/shared/product/products'
 
 /**
  * What the home page recommends for one place: fixed products, then pages of the product search. Only the last pages

@@ -1,10 +1,10 @@
 import { ref, watch } from 'vue'
-import { SPLASH_POSITION_LAUNCH } from '@/api/cms'
+import { getInitialTabPath, switchTabPage } from '@/base/navigation/tabPages'
+import { HOME_PAGE } from '@/base/pagePath'
 import { after } from '@/host/clock'
 import { onPageUnload } from '@/host/pages'
-import { navigateByJumpTarget, resolveJumpTarget, type JumpTarget } from '@/utils/jumpTarget'
-import { HOME_PAGE } from '@/utils/pagePath'
-import { getInitialTabPath, switchTabPage } from '@/utils/tabPages'
+import { SPLASH_POSITION_LAUNCH } from '@/shared/cms/cms'
+import { navigateByJumpTarget, resolveJumpTarget, type JumpTarget } from '@/shared/cms/jumpTarget'
 import { useSplashScreen, type DisplayImage } from './useSplashScreen'
 
 /** ms; a tab that hasn't come by then does not come, and the home page serves instead */

@@ -1,9 +1,9 @@
 import { storeToRefs } from 'pinia'
 import { computed } from 'vue'
-import { useLocation } from '@/hooks/useLocation'
-import { useProductLocation } from '@/hooks/useProductLocation'
-import { useUserStore } from '@/stores/user'
-import { chooseCurrentAddress, formatAddressPlace } from '@/utils/addressChoice'
+import { useUserStore } from '@/base/login/userStore'
+import { useLocation } from '@/base/place/useLocation'
+import { chooseCurrentAddress, formatAddressPlace } from '@/shared/address/addressChoice'
+import { useProductLocation } from '@/shared/address/useProductLocation'
 
 /** Where the buyer wants things sent: what the pill at the top says, and what the products are chosen for. */
 export function useHomeAddress({ onChange }: { onChange: () => void }) {

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
-import { fetchNoticeContent } from '@/api/cms'
-import { newestWins } from '@/utils/lateAnswers'
-import { toTrimmedText } from '@/utils/values'
+import { newestWins } from '@/base/lateAnswers'
+import { toTrimmedText } from '@/base/values'
+import { fetchNoticeContent } from '@/shared/cms/cms'
 
 /** A line of the platform above the offers. Closed, it stays away as long as the page lives. */
 export function useHomeNotice() {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ref } from 'vue'
-import type { ProductSummary } from '@/api/products'
+import type { ProductLocation } from '@/base/place/region'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import type { ProductLocation } from '@/utils/region'
+import type { ProductSummary } from '@/shared/product/products'
 import { useHomeRecommend } from './useHomeRecommend'
 
 type Products = Partial<ProductSummary>[]

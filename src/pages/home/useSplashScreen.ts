@@ -1,13 +1,13 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { fetchCurrentSplashScreen, type SplashImage, type SplashScreen } from '@/api/cms'
-import { listOf } from '@/api/paging'
+import { formatDate } from '@/base/format'
+import { oneAtATime } from '@/base/lateAnswers'
+import { listOf } from '@/base/lists/paging'
+import { resolveCdnUrl } from '@/base/media/cdn'
+import { readStorage, writeStorage } from '@/base/storage'
+import { toTrimmedText } from '@/base/values'
 import { after, every, now } from '@/host/clock'
 import { log } from '@/host/log'
-import { resolveCdnUrl } from '@/utils/cdn'
-import { formatDate } from '@/utils/format'
-import { oneAtATime } from '@/utils/lateAnswers'
-import { readStorage, writeStorage } from '@/utils/storage'
-import { toTrimmedText } from '@/utils/values'
+import { fetchCurrentSplashScreen, type SplashImage, type SplashScreen } from '@/shared/cms/cms'
 
 const IMAGE_LIMIT = 5
 /** ms that a picture may take before the next one has its turn */

@@ -1,15 +1,15 @@
 import { ref, shallowRef } from 'vue'
-import { searchPlaces as findPlaces } from '@/api/places'
+import { newestWins } from '@/base/lateAnswers'
+import { goBack } from '@/base/navigation/router'
+import { isSameSpot, parseLngLat, UNNAMED_SPOT } from '@/base/place/coordinates'
+import type { LocationPick } from '@/base/place/location'
+import { toNumberOrNull, toText, toTrimmedText } from '@/base/values'
 import { after } from '@/host/clock'
 import { mapCentre, type Position } from '@/host/location'
 import { log } from '@/host/log'
 import { onPageLoad, onPageUnload, openerChannel } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { isSameSpot, parseLngLat, UNNAMED_SPOT } from '@/utils/coordinates'
-import { newestWins } from '@/utils/lateAnswers'
-import type { LocationPick } from '@/utils/location'
-import { goBack } from '@/utils/router'
-import { toNumberOrNull, toText, toTrimmedText } from '@/utils/values'
+import { searchPlaces as findPlaces } from './places'
 
 export interface PickerPlace {
   id: string

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
-import { useAuth } from '@/hooks/useAuth'
-import { useSmsCountdown } from '@/hooks/useSmsCountdown'
-import { isMobilePhone, isSmsCode } from '@/utils/validation'
+import { isMobilePhone, isSmsCode } from '@/base/validation'
+import { useAuth } from '@/shared/account/useAuth'
+import { useSmsCountdown } from '@/shared/account/useSmsCountdown'
 
 /** A phone number and the code that it was sent. */
 export function usePhoneLoginForm() {

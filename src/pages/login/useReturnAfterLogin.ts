@@ -1,10 +1,10 @@
 import { ref, watch } from 'vue'
-import { useAuth } from '@/hooks/useAuth'
-import { useOwnPage } from '@/hooks/useOwnPage'
+import { oneAtATime } from '@/base/lateAnswers'
+import { navigateAfterLogin } from '@/base/navigation/afterLogin'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { sanitizeRedirect } from '@/base/pagePath'
 import { onPageLoad, onPageShow } from '@/host/pages'
-import { navigateAfterLogin } from '@/utils/afterLogin'
-import { oneAtATime } from '@/utils/lateAnswers'
-import { sanitizeRedirect } from '@/utils/pagePath'
+import { useAuth } from '@/shared/account/useAuth'
 
 /** Time to read that the login has succeeded. */
 const PAUSE = 1000

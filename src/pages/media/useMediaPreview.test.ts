@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
+import { uploadApi } from '@/base/media/upload'
 import { replaceHost } from '@/host/testing'
-import { uploadApi } from '@/utils/upload'
 import { useMediaPreview } from './useMediaPreview'
 
 const link = vi.spyOn(uploadApi, 'createBuyerTemporaryImageUrl')

@@ -1,8 +1,8 @@
 import { computed, ref, shallowRef, type Ref } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { uploadApi } from '@/base/media/upload'
+import { logFailure } from '@/base/navigation/router'
 import { back, onPageHide, onPageLoad, onPageShow, onPageUnload, onSystemBack } from '@/host/pages'
-import { newestWins } from '@/utils/lateAnswers'
-import { logFailure } from '@/utils/router'
-import { uploadApi } from '@/utils/upload'
 import { parseMediaPreviewSource, type MediaPreviewSource } from './mediaSource'
 
 export function useMediaPreview(player: Readonly<Ref<{ pause(): void } | null>>) {

@@ -1,5 +1,5 @@
-import type { BuyerOrder, OrderPackage } from '@/api/orders'
-import { isSameId, toText } from '@/utils/values'
+import { isSameId, toText } from '@/base/values'
+import type { BuyerOrder, OrderPackage } from '@/shared/order/orders'
 
 export interface LogisticsView {
   trackingNo: string

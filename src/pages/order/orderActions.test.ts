@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BuyerOrder, OrderItem } from '@/api/orders'
+import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
 import { buildOrderActions, getOrderReviewEntry } from './orderActions'
 
 const item = (more: Partial<OrderItem> = {}): OrderItem => ({ id: '1', skuId: '2', ...more })

@@ -1,8 +1,8 @@
-import { hasAftersaleableItems } from '@/api/aftersales'
-import { canApplyInvoice, getInvoiceApplyText, isInvoiceViewable } from '@/api/invoiceRules'
-import type { BuyerOrder, OrderItem } from '@/api/orders'
-import { getOrderActionGroup, normalizeOrderStatus } from '@/api/orderStatus'
-import { getItemReviewEntry, HIDDEN_REVIEW_ENTRY, type ReviewEntryState } from '@/api/reviewRules'
+import { canApplyInvoice, getInvoiceApplyText, isInvoiceViewable } from '@/shared/invoice/invoiceRules'
+import { hasAftersaleableItems } from '@/shared/order/aftersales'
+import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
+import { getOrderActionGroup, normalizeOrderStatus } from '@/shared/order/orderStatus'
+import { getItemReviewEntry, HIDDEN_REVIEW_ENTRY, type ReviewEntryState } from '@/shared/review/reviewRules'
 
 const looks = {
   review: ['', 'default'],

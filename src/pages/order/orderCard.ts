@@ -1,9 +1,9 @@
-import type { BuyerOrder, OrderItem } from '@/api/orders'
-import { normalizeOrderStatus } from '@/api/orderStatus'
-import { IMAGE_PLACEHOLDER_PATH } from '@/utils/assets'
-import { buildCdnThumbnailUrl, resolveCdnUrl } from '@/utils/cdn'
-import { formatPrice } from '@/utils/format'
-import { toFiniteNumber, toText, toTrimmedText } from '@/utils/values'
+import { formatPrice } from '@/base/format'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { buildCdnThumbnailUrl, resolveCdnUrl } from '@/base/media/cdn'
+import { toFiniteNumber, toText, toTrimmedText } from '@/base/values'
+import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
+import { normalizeOrderStatus } from '@/shared/order/orderStatus'
 
 const PLATFORM_LOGO = '/static/common/brand/logo.png'
 

@@ -1,5 +1,5 @@
-import type { BuyerOrder } from '@/api/orders'
-import { toText, toTrimmedText } from '@/utils/values'
+import { toText, toTrimmedText } from '@/base/values'
+import type { BuyerOrder } from '@/shared/order/orders'
 import { dateTimeOrText, filledRows, isOnItsWay, type InfoRow } from './orderPackages'
 
 const payMethods: Record<string, string> = {

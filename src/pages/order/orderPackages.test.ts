@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BuyerOrder, OrderPackage } from '@/api/orders'
+import type { BuyerOrder, OrderPackage } from '@/shared/order/orders'
 import { pickLogisticsPackage, summarize, toLogisticsView } from './logisticsView'
 import { toOrderInfoRows } from './orderFacts'
 import { toOrderPackageGroups } from './orderPackages'

@@ -1,7 +1,7 @@
-import type { BuyerOrder, OrderItem, OrderPackage } from '@/api/orders'
-import { isShippedStatusText } from '@/api/orderStatus'
-import { formatDateTime } from '@/utils/format'
-import { isSameId, toText, toTrimmedText } from '@/utils/values'
+import { formatDateTime } from '@/base/format'
+import { isSameId, toText, toTrimmedText } from '@/base/values'
+import type { BuyerOrder, OrderItem, OrderPackage } from '@/shared/order/orders'
+import { isShippedStatusText } from '@/shared/order/orderStatus'
 import { orderItemKey } from './orderCard'
 
 export interface InfoRow {

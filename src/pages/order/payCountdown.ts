@@ -1,9 +1,9 @@
 import { onScopeDispose, ref } from 'vue'
-import type { BuyerOrder } from '@/api/orders'
+import { pad2 } from '@/base/format'
+import { toNumberOrNull } from '@/base/values'
 import { every, now } from '@/host/clock'
 import { onPageHide, onPageShow } from '@/host/pages'
-import { pad2 } from '@/utils/format'
-import { toNumberOrNull } from '@/utils/values'
+import type { BuyerOrder } from '@/shared/order/orders'
 
 /** When the time to pay ends; undefined when the server set none. `receivedAt` is when the order came. */
 export function payDeadlineOf({ payRemainingSeconds }: BuyerOrder, receivedAt: number): number | undefined {

@@ -1,10 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
-import { orderApi, type BuyerOrder } from '@/api/orders'
+import { copyText } from '@/base/copyText'
+import { isHandledAuthError } from '@/base/login/authError'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { isHandledAuthError } from '@/utils/authError'
-import { copyText } from '@/utils/copyText'
+import { orderApi, type BuyerOrder } from '@/shared/order/orders'
 import { pickLogisticsPackage, summarize, toLogisticsView } from './logisticsView'
 
 /** Where one parcel of an order stands. */

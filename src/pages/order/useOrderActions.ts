@@ -1,25 +1,25 @@
 import { ref, shallowRef } from 'vue'
 import { createCheckoutId } from '@/analytics'
+import { isHandledAuthError } from '@/base/login/authError'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { openPage } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { USER_PAGE } from '@/base/pagePath'
+import { toText } from '@/base/values'
+import { log } from '@/host/log'
+import { modal, toast } from '@/host/ui'
+import { navigateToAftersaleAfterApply } from '@/shared/aftersale/aftersaleNavigation'
 import {
   buildAftersalesOrderSnapshot,
   type AftersaleApplyResult,
   type AftersalesOrderSnapshot,
   type AftersaleType,
-} from '@/api/aftersales'
-import { orderApi, type BuyerOrder } from '@/api/orders'
-import { getOrderActionGroup } from '@/api/orderStatus'
-import { useOwnPage } from '@/hooks/useOwnPage'
-import { useRemindShipment } from '@/hooks/useRemindShipment'
-import { useRepurchaseCheckout } from '@/hooks/useRepurchaseCheckout'
-import { log } from '@/host/log'
-import { modal, toast } from '@/host/ui'
-import { navigateToAftersaleAfterApply } from '@/utils/aftersaleNavigation'
-import { isHandledAuthError } from '@/utils/authError'
-import { notifyOrderDataChanged } from '@/utils/orderData'
-import { USER_PAGE } from '@/utils/pagePath'
-import { invalidatePageRefresh } from '@/utils/refreshGate'
-import { openPage } from '@/utils/router'
-import { toText } from '@/utils/values'
+} from '@/shared/order/aftersales'
+import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { orderApi, type BuyerOrder } from '@/shared/order/orders'
+import { getOrderActionGroup } from '@/shared/order/orderStatus'
+import { useRemindShipment } from '@/shared/order/useRemindShipment'
+import { useRepurchaseCheckout } from '@/shared/order/useRepurchaseCheckout'
 import { getOrderReviewEntry, isShippedOrder, type OrderAction, type OrderActionKey } from './orderActions'
 
 interface OrderPage {

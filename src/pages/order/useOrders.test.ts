@@ -1,9 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { BuyerOrder } from '@/api/orders'
+import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import { notifyOrderDataChanged } from '@/utils/orderData'
-import { resetPageStatePrefix } from '@/utils/pageState'
+import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import type { BuyerOrder } from '@/shared/order/orders'
 import { useOrderDetail } from './useOrderDetail'
 import { useOrderList } from './useOrderList'
 

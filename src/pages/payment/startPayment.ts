@@ -1,10 +1,10 @@
-import { paymentApi, type CreatePaymentResult, type PaymentResult } from '@/api/payments'
+import { isHandledAuthError } from '@/base/login/authError'
+import { UnansweredError } from '@/base/request/request'
+import { toTrimmedId } from '@/base/values'
 import { now, random } from '@/host/clock'
-import { launchAppCashier, type AppCashierProvider } from '@/utils/appCashier'
-import { isHandledAuthError } from '@/utils/authError'
-import { clearPendingPayment, loadPendingPayment, savePendingPayment } from '@/utils/pendingPayment'
-import { UnansweredError } from '@/utils/request'
-import { toTrimmedId } from '@/utils/values'
+import { launchAppCashier, type AppCashierProvider } from '@/shared/payment/appCashier'
+import { paymentApi, type CreatePaymentResult, type PaymentResult } from '@/shared/payment/payments'
+import { clearPendingPayment, loadPendingPayment, savePendingPayment } from '@/shared/payment/pendingPayment'
 
 /** The whole order, or one shop's part of it. */
 export type PaymentTarget = 'ORDER' | 'SUB_ORDER'

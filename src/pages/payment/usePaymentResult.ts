@@ -1,24 +1,24 @@
 import { computed, ref } from 'vue'
 import { createCheckoutId, toEventText, trackPaymentFail, trackPaymentSuccessOnce } from '@/analytics'
-import { paymentApi, toPaymentStatus, type PaymentResult, type PaymentStatus } from '@/api/payments'
-import { useOwnPage } from '@/hooks/useOwnPage'
+import { isHandledAuthError } from '@/base/login/authError'
+import { replacePage } from '@/base/navigation/router'
+import { switchTabPage } from '@/base/navigation/tabPages'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { HOME_PAGE } from '@/base/pagePath'
+import { errorMessageOf } from '@/base/request/showError'
+import { sleep, toFiniteNumber, toNumberOrNull, toText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageHide, onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { isHandledAuthError } from '@/utils/authError'
-import { HOME_PAGE } from '@/utils/pagePath'
 import {
   paymentResultListeners,
   resumePendingPayment,
   settlePayment,
   takePaymentAnswer,
   type PaymentResumeResult,
-} from '@/utils/paymentResume'
-import { loadPendingPayment } from '@/utils/pendingPayment'
-import { replacePage } from '@/utils/router'
-import { errorMessageOf } from '@/utils/showError'
-import { switchTabPage } from '@/utils/tabPages'
-import { sleep, toFiniteNumber, toNumberOrNull, toText } from '@/utils/values'
+} from '@/shared/payment/paymentResume'
+import { paymentApi, toPaymentStatus, type PaymentResult, type PaymentStatus } from '@/shared/payment/payments'
+import { loadPendingPayment } from '@/shared/payment/pendingPayment'
 import { decodePaymentReason, DEFAULT_PAYMENT_FAIL_TEXT } from './paymentReason'
 import {
   createPayment,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { ProductSummary } from '@/api/products'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import type { ProductSummary } from '@/shared/product/products'
 import { offerPrice, offerStock } from './offerTexts'
 import { useLimitedOffers } from './useLimitedOffers'
 

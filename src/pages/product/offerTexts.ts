@@ -1,6 +1,6 @@
-import { getProductListPrice, getProductSkuCount } from '@/api/productFields'
-import type { ProductSummary } from '@/api/products'
-import { toNumberOrNull } from '@/utils/values'
+import { toNumberOrNull } from '@/base/values'
+import { getProductListPrice, getProductSkuCount } from '@/shared/product/productFields'
+import type { ProductSummary } from '@/shared/product/products'
 
 /** 39.4 and 40.0, but never a cent less: 9.99 */
 export const offerPrice = (product: ProductSummary): string => getProductListPrice(product).toFixed(2).replace(/0$/, '')

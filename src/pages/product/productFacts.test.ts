@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProductDetail } from '@/api/products'
+import type { ProductDetail } from '@/shared/product/products'
 import * as facts from './productFacts'
 
 const product = (fields: Partial<ProductDetail>): ProductDetail => ({

@@ -1,13 +1,13 @@
+import { formatItemPrice, formatRegion } from '@/base/format'
+import { toNumberOrNull, toText, toTrimmedText } from '@/base/values'
 import {
   formatSkuSpecText,
   getLowestSkuPrice,
   getProductQuantityRule,
   getProductUnit,
   getSkuPrice,
-} from '@/api/productFields'
-import type { ProductDetail, ProductSku } from '@/api/products'
-import { formatItemPrice, formatRegion } from '@/utils/format'
-import { toNumberOrNull, toText, toTrimmedText } from '@/utils/values'
+} from '@/shared/product/productFields'
+import type { ProductDetail, ProductSku } from '@/shared/product/products'
 
 /** What the page says about a product in words. */
 export interface Fact {

@@ -1,8 +1,8 @@
 import { ref } from 'vue'
-import { searchProductsLegacy, type ListingQuery, type ProductSort } from '@/api/listing'
-import type { ProductSummary } from '@/api/products'
-import { usePagination } from '@/hooks/usePagination'
+import { usePagination } from '@/base/lists/usePagination'
 import { onPageLoad } from '@/host/pages'
+import { searchProductsLegacy, type ListingQuery, type ProductSort } from '@/shared/product/listing'
+import type { ProductSummary } from '@/shared/product/products'
 
 const PAGE_SIZE = 6
 

@@ -1,10 +1,10 @@
 import { computed, reactive, watch, type Ref } from 'vue'
-import { couponKey, couponSummaryText, isCouponClaimConfirmed, positiveIntegerOrZero } from '@/api/couponView'
-import { claimCoupon, type CouponRecord } from '@/api/coupons'
-import type { ProductDetail } from '@/api/products'
+import { sameBuyer } from '@/base/lateAnswers'
+import { showError } from '@/base/request/showError'
 import { toast } from '@/host/ui'
-import { sameBuyer } from '@/utils/lateAnswers'
-import { showError } from '@/utils/showError'
+import { claimCoupon, type CouponRecord } from '@/shared/coupon/coupons'
+import { couponKey, couponSummaryText, isCouponClaimConfirmed, positiveIntegerOrZero } from '@/shared/coupon/couponView'
+import type { ProductDetail } from '@/shared/product/products'
 
 /** The product's coupons to claim. `refresh` loads the product anew. */
 export function useProductCoupons(product: Ref<ProductDetail | undefined>, refresh: () => Promise<boolean>) {

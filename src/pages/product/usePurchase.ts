@@ -1,20 +1,26 @@
 import { computed, ref, type Ref } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
-import { addToCart } from '@/api/cart'
-import { getProductQuantityRule, getProductSkuCount, getSkuId, getSkuPrice, getSkuStock } from '@/api/productFields'
-import { isProductOnSale, type ProductDetail, type ProductSku } from '@/api/products'
-import { maxPurchasableQuantity, normalizeQuantity } from '@/api/quantityRules'
-import { loadCart } from '@/hooks/loadCart'
-import { useRepurchaseCheckout } from '@/hooks/useRepurchaseCheckout'
+import { useUserStore } from '@/base/login/userStore'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { showError } from '@/base/request/showError'
+import { isSameId } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { useCartStore } from '@/stores/cart'
-import { cartItemIdOf, cartItemsOf } from '@/stores/cartLines'
-import { useUserStore } from '@/stores/user'
-import { invalidatePageRefresh } from '@/utils/refreshGate'
-import { showError } from '@/utils/showError'
-import { isSameId } from '@/utils/values'
+import { addToCart } from '@/shared/cart/cart'
+import { cartItemIdOf, cartItemsOf } from '@/shared/cart/cartLines'
+import { useCartStore } from '@/shared/cart/cartStore'
+import { loadCart } from '@/shared/cart/loadCart'
+import { useRepurchaseCheckout } from '@/shared/order/useRepurchaseCheckout'
+import {
+  getProductQuantityRule,
+  getProductSkuCount,
+  getSkuId,
+  getSkuPrice,
+  getSkuStock,
+} from '@/shared/product/productFields'
+import { isProductOnSale, type ProductDetail, type ProductSku } from '@/shared/product/products'
+import { maxPurchasableQuantity, normalizeQuantity } from '@/shared/product/quantityRules'
 
 type Purpose = 'cart' | 'buy'
 

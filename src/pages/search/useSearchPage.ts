@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
-import { deleteSearchHistory, fetchSearchDiscovery } from '@/api/search'
+import { newestWins } from '@/base/lateAnswers'
+import { goBack, openPage } from '@/base/navigation/router'
+import { showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { loading, toast } from '@/host/ui'
-import { newestWins } from '@/utils/lateAnswers'
-import { goBack, openPage } from '@/utils/router'
-import { showFailure } from '@/utils/showError'
+import { deleteSearchHistory, fetchSearchDiscovery } from '@/shared/product/search'
 
 /** What the buyer searched for before and what others search for now; the server keeps both. */
 export function useSearchPage() {

@@ -1,12 +1,12 @@
 import { computed, ref } from 'vue'
-import type { ProductSort } from '@/api/listing'
-import type { ProductSummary } from '@/api/products'
-import { requestProductSearchPage } from '@/api/search'
-import { useCursorList } from '@/hooks/useCursorList'
-import { useProductLocation } from '@/hooks/useProductLocation'
+import { useCursorList } from '@/base/lists/useCursorList'
+import { searchRegionKey } from '@/base/place/region'
+import { toFiniteNumber } from '@/base/values'
 import { onPageLoad, onPageShow, setQuery } from '@/host/pages'
-import { searchRegionKey } from '@/utils/region'
-import { toFiniteNumber } from '@/utils/values'
+import { useProductLocation } from '@/shared/address/useProductLocation'
+import type { ProductSort } from '@/shared/product/listing'
+import type { ProductSummary } from '@/shared/product/products'
+import { requestProductSearchPage } from '@/shared/product/search'
 
 const PAGE_SIZE = 10
 

@@ -1,9 +1,9 @@
-import type { Address, AddressSaveRequest } from '@/api/address'
-import type { ReverseGeocodeResult } from '@/hooks/useReverseGeocode'
-import { UNNAMED_SPOT } from '@/utils/coordinates'
-import { formatRegion } from '@/utils/format'
-import { isMobilePhone } from '@/utils/validation'
-import { toTrimmedText } from '@/utils/values'
+import { formatRegion } from '@/base/format'
+import { UNNAMED_SPOT } from '@/base/place/coordinates'
+import type { ReverseGeocodeResult } from '@/base/place/useReverseGeocode'
+import { isMobilePhone } from '@/base/validation'
+import { toTrimmedText } from '@/base/values'
+import type { Address, AddressSaveRequest } from '@/shared/address/address'
 
 export const ADDRESS_LABELS = ['家', '公司', '学校', '其他'] as const
 

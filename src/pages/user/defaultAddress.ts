@@ -1,8 +1,8 @@
-import { getDefaultShippingAddress, type Address } from '@/api/address'
+import { useUserStore } from '@/base/login/userStore'
+import { quiet } from '@/base/request/request'
+import { isSameId, sleep } from '@/base/values'
 import { log } from '@/host/log'
-import { useUserStore } from '@/stores/user'
-import { quiet } from '@/utils/request'
-import { isSameId, sleep } from '@/utils/values'
+import { getDefaultShippingAddress, type Address } from '@/shared/address/address'
 
 /**
  * Ask before the default address changes. The result then makes an address the default one in the app; a buyer whose

@@ -1,9 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Address } from '@/api/address'
+import { useUserStore } from '@/base/login/userStore'
 import type { HttpRequest } from '@/host/http'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import { useUserStore } from '@/stores/user'
+import type { Address } from '@/shared/address/address'
 import { emptyAddress } from './addressForm'
 import { useAddress } from './useAddress'
 

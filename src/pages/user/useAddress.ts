@@ -1,26 +1,26 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
+import { formatFullAddress } from '@/base/format'
+import { newestWins, sameBuyer } from '@/base/lateAnswers'
+import { useUserStore } from '@/base/login/userStore'
+import { goBack, openPage } from '@/base/navigation/router'
+import { quiet, type RequestOptions } from '@/base/request/request'
+import { showFailure } from '@/base/request/showError'
+import { readStorage, removeStorage, writeStorage } from '@/base/storage'
+import { HOME_ADDRESS_FOR_SELECT_KEY, ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
+import { isSameId, toText } from '@/base/values'
+import { setClipboard } from '@/host/device'
+import { log } from '@/host/log'
+import { onPageLoad, onPageShow, onPageUnload, openerChannel } from '@/host/pages'
+import { modal, toast } from '@/host/ui'
 import {
   deleteShippingAddress,
   getDefaultShippingAddress,
   listShippingAddresses,
   setDefaultShippingAddress,
   type Address,
-} from '@/api/address'
-import { setClipboard } from '@/host/device'
-import { log } from '@/host/log'
-import { onPageLoad, onPageShow, onPageUnload, openerChannel } from '@/host/pages'
-import { modal, toast } from '@/host/ui'
-import { useUserStore } from '@/stores/user'
-import { formatFullAddress } from '@/utils/format'
-import { newestWins, sameBuyer } from '@/utils/lateAnswers'
-import { quiet, type RequestOptions } from '@/utils/request'
-import { goBack, openPage } from '@/utils/router'
-import { hasValidAddressId } from '@/utils/savedAddress'
-import { showFailure } from '@/utils/showError'
-import { readStorage, removeStorage, writeStorage } from '@/utils/storage'
-import { HOME_ADDRESS_FOR_SELECT_KEY, ORDER_CONFIRM_ADDRESS_KEY } from '@/utils/storageKeys'
-import { isSameId, toText } from '@/utils/values'
+} from '@/shared/address/address'
+import { hasValidAddressId } from '@/shared/address/savedAddress'
 import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
 
 const EDIT_PAGE = '/pages/user/address-edit'

@@ -1,28 +1,28 @@
 import { computed, ref } from 'vue'
+import { formatRegion } from '@/base/format'
+import { oneAtATime, sameBuyer } from '@/base/lateAnswers'
+import { isHandledAuthError } from '@/base/login/authError'
+import { useUserStore } from '@/base/login/userStore'
+import { goBack } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { isCancelledOrGuarded, isPermissionError } from '@/base/permission'
+import { isValidCoordinate } from '@/base/place/coordinates'
+import { chooseLocation, getCurrentPosition, type LocationPick } from '@/base/place/location'
+import { useReverseGeocode } from '@/base/place/useReverseGeocode'
+import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { isSameId, sleep, toNumberOrNull } from '@/base/values'
+import { useDraft } from '@/components/forms/useDraft'
+import type { Position } from '@/host/location'
+import { log } from '@/host/log'
+import { onPageLoad, openerChannel } from '@/host/pages'
+import { toast } from '@/host/ui'
 import {
   createShippingAddress,
   getShippingAddress,
   setDefaultShippingAddress,
   updateShippingAddress,
   type Address,
-} from '@/api/address'
-import { useDraft } from '@/hooks/useDraft'
-import { useOwnPage } from '@/hooks/useOwnPage'
-import { useReverseGeocode } from '@/hooks/useReverseGeocode'
-import type { Position } from '@/host/location'
-import { log } from '@/host/log'
-import { onPageLoad, openerChannel } from '@/host/pages'
-import { toast } from '@/host/ui'
-import { useUserStore } from '@/stores/user'
-import { isHandledAuthError } from '@/utils/authError'
-import { isValidCoordinate } from '@/utils/coordinates'
-import { formatRegion } from '@/utils/format'
-import { oneAtATime, sameBuyer } from '@/utils/lateAnswers'
-import { chooseLocation, getCurrentPosition, type LocationPick } from '@/utils/location'
-import { isCancelledOrGuarded, isPermissionError } from '@/utils/permission'
-import { goBack } from '@/utils/router'
-import { errorMessageOf, showFailure } from '@/utils/showError'
-import { isSameId, sleep, toNumberOrNull } from '@/utils/values'
+} from '@/shared/address/address'
 import {
   ADDRESS_LABELS,
   addressProblem,

@@ -1,14 +1,14 @@
 import { computed } from 'vue'
+import { sameBuyer } from '@/base/lateAnswers'
+import { usePageState } from '@/base/navigation/pageState'
+import { log } from '@/host/log'
 import {
   getBuyerProfileContext,
   getBuyerProfileHome,
   type BuyerProfileContext,
   type BuyerProfileHome,
-} from '@/api/profile'
-import { useAuth } from '@/hooks/useAuth'
-import { log } from '@/host/log'
-import { sameBuyer } from '@/utils/lateAnswers'
-import { usePageState } from '@/utils/pageState'
+} from '@/shared/account/profile'
+import { useAuth } from '@/shared/account/useAuth'
 
 /** What the buyer's own pages know of the buyer. They all see the same, and it stays when they close. */
 export function useUserCenter() {

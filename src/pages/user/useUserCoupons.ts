@@ -1,5 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
-import { fetchUserCouponPage, type CouponRecord } from '@/api/coupons'
+import { usePagination } from '@/base/lists/usePagination'
+import { openPage } from '@/base/navigation/router'
+import { now as currentTime } from '@/host/clock'
+import { onPageShow } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { fetchUserCouponPage, type CouponRecord } from '@/shared/coupon/coupons'
 import {
   buildCouponViewModel,
   couponEndText,
@@ -7,12 +12,7 @@ import {
   couponStartText,
   isCouponNotStarted,
   type CouponViewModel,
-} from '@/api/couponView'
-import { usePagination } from '@/hooks/usePagination'
-import { now as currentTime } from '@/host/clock'
-import { onPageShow } from '@/host/pages'
-import { toast } from '@/host/ui'
-import { openPage } from '@/utils/router'
+} from '@/shared/coupon/couponView'
 
 export const COUPON_TABS = [
   { label: '待使用', status: 0, emptyText: '暂无待使用的优惠券' },

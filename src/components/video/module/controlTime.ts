@@ -1,4 +1,4 @@
-import { pad2 } from '@/utils/format'
+import { pad2 } from '@/base/format'
 
 /** "01:05", or "00:01:05" beside a video of an hour or more. */
 export function formatControlTime(seconds: number, isLong: boolean): string {

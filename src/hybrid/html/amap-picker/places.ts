@@ -1,6 +1,6 @@
+import { parseLngLat } from '@/base/place/coordinates'
+import { toNumberOrNull, toText } from '@/base/values'
 import type { Position } from '@/host/location'
-import { parseLngLat } from '@/utils/coordinates'
-import { toNumberOrNull, toText } from '@/utils/values'
 
 /** A place as the map service sends it: texts may come as lists, and empty ones as an empty list. */
 export interface ServicePlace {

@@ -1,7 +1,7 @@
-import type { CheckoutPreview, PreviewCouponOption } from '@/api/checkout'
-import { buildCouponViewModel, couponEndText, couponIdText, type CouponViewModel } from '@/api/couponView'
-import { formatItemPrice } from '@/utils/format'
-import { toFiniteNumber, toText, toTrimmedText } from '@/utils/values'
+import { formatItemPrice } from '@/base/format'
+import { toFiniteNumber, toText, toTrimmedText } from '@/base/values'
+import { buildCouponViewModel, couponEndText, couponIdText, type CouponViewModel } from '@/shared/coupon/couponView'
+import type { CheckoutPreview, PreviewCouponOption } from '@/shared/order/checkout'
 
 export interface CheckoutCouponOption {
   id: string

@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue'
-import type { OwnPage } from '@/hooks/useOwnPage'
+import { isHandledAuthError } from '@/base/login/authError'
+import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { errorMessageOf } from '@/base/request/showError'
 import { modal, toast } from '@/host/ui'
-import { isHandledAuthError } from '@/utils/authError'
-import { errorMessageOf } from '@/utils/showError'
 import { buildCheckoutCouponOptions, buildCouponEntryState } from './couponChoice'
 import type { CheckoutPrice } from './useCheckoutPrice'
 

@@ -1,5 +1,12 @@
 import { computed, ref, shallowRef } from 'vue'
-import type { Address } from '@/api/address'
+import { newestWins } from '@/base/lateAnswers'
+import { goBack } from '@/base/navigation/router'
+import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { toFiniteNumber, toText } from '@/base/values'
+import { log } from '@/host/log'
+import { modal } from '@/host/ui'
+import type { Address } from '@/shared/address/address'
+import { hasValidAddressId, pickFirstValidAddress } from '@/shared/address/savedAddress'
 import {
   buildCouponSelectionParams,
   orderConfirmAccessors,
@@ -8,16 +15,9 @@ import {
   type CheckoutPreviewRequest,
   type CheckoutSource,
   type CouponSelection,
-} from '@/api/checkout'
-import { orderApi } from '@/api/orders'
-import { log } from '@/host/log'
-import { modal } from '@/host/ui'
-import type { OwnPage } from '@/hooks/useOwnPage'
-import { hasUnavailableCheckoutParts, mergeCheckoutUnavailableMessage } from '@/utils/checkoutUnavailable'
-import { newestWins } from '@/utils/lateAnswers'
-import { goBack } from '@/utils/router'
-import { hasValidAddressId, pickFirstValidAddress } from '@/utils/savedAddress'
-import { toFiniteNumber, toText } from '@/utils/values'
+} from '@/shared/order/checkout'
+import { hasUnavailableCheckoutParts, mergeCheckoutUnavailableMessage } from '@/shared/order/checkoutUnavailable'
+import { orderApi } from '@/shared/order/orders'
 
 export const LEAVE_DELAY = 800
 

@@ -1,0 +1,77 @@
+import { ref, shallowRef, type Ref, type ShallowRef } from 'vue'
+import { toText } from '@/base/values'
+
+/** What a paged list has loaded so far. Kept under a key it outlives its page. */
+export interface PaginationState<T> {
+  list: ShallowRef<T[]>
+  loading: Ref<boolean>
+  /** of the last load */
+  error: ShallowRef<unknown>
+  hasMore: Ref<boolean>
+  /** the last page that was loaded */
+  page: Ref<number>
+  /** no page has come yet, since creation or the last reset */
+  isFresh: boolean
+  /** A load answers into the list only while this is what it was at its start. */
+  generation: number
+}
+
+export const createPaginationState = <T>(): PaginationState<T> => ({
+  list: shallowRef([]),
+  loading: ref(false),
+  error: shallowRef(),
+  hasMore: ref(true),
+  page: ref(1),
+  isFresh: true,
+  generation: 0,
+})
+
+const paginationStateCache = new Map<string, PaginationState<unknown>>()
+
+export function keyedPaginationState<T>(key: string): PaginationState<T> {
+  const state = paginationStateCache.get(key) ?? createPaginationState<unknown>()
+  paginationStateCache.set(key, state)
+  return state as PaginationState<T>
+}
+
+/** Empties the list; answers on their way are dropped. */
+export function resetPagination(state: PaginationState<unknown>): void {
+  state.generation++
+  state.list.value = []
+  state.page.value = 1
+  state.hasMore.value = true
+  state.error.value = undefined
+  state.loading.value = false
+  state.isFresh = true
+}
+
+/** An empty prefix resets every list that is kept. */
+export function resetPaginationPrefix(prefix: string): void {
+  for (const [key, state] of paginationStateCache) {
+    if (key.startsWith(prefix)) resetPagination(state)
+  }
+}
+
+interface PageToAdd<T> {
+  items: T[]
+  /** on the server; without it a full page means that there may be more */
+  total?: unknown
+  pageSize: number
+  /** rows that move while the buyer scrolls come twice; the second one is dropped */
+  keyOf?: (item: T) => unknown
+}
+
+/** The list after one more page; `held` is absent when the page is the first. */
+export function withPage<T>(held: T[] | undefined, { items, total, pageSize, keyOf }: PageToAdd<T>) {
+  const textOf = (item: T) => toText(keyOf?.(item))
+  const known = new Set(held?.map(textOf))
+  const added = items.filter((item) => {
+    const key = textOf(item)
+    const isNew = !held || key === '' || !known.has(key)
+    known.add(key)
+    return isNew
+  })
+  const list = held ? [...held, ...added] : added
+  const isWhole = typeof total === 'number' && total >= 0 && list.length >= total
+  return { list, hasMore: items.length >= pageSize && added.length > 0 && !isWhole }
+}

@@ -1,0 +1,98 @@
+import { computed, shallowRef } from 'vue'
+import { usePageState } from '@/base/navigation/pageState'
+import { toText } from '@/base/values'
+import { log } from '@/host/log'
+import { listOf, type CursorPage } from './paging'
+
+interface CursorListState<T> {
+  /** what the list was asked for */
+  key: string
+  list: T[]
+  nextCursor: string | null
+  hasMore: boolean
+  loading: boolean
+  error: unknown
+}
+export interface CursorListOptions {
+  /** Names what a load is for: the category, the place, the filters. An answer for anything else is dropped. */
+  getKey?: () => string
+  /** keeps the list for the next page that asks with the same key, with the load that may be running */
+  stateKey?: string
+  /** written before a failure in the log */
+  logText?: string
+}
+
+const nothingLoaded = (key = '') => ({
+  key,
+  list: [],
+  nextCursor: null,
+  hasMore: true,
+  loading: false,
+  error: undefined,
+})
+
+/** A list that grows by cursor. The newest load wins, and no record stands in it twice. */
+export function useCursorList<T extends { id?: unknown }>(
+  fetchPage: (cursor: string | null) => Promise<CursorPage<T>>,
+  { getKey = () => '', stateKey, logText = '[useCursorList] 加载失败:' }: CursorListOptions = {},
+) {
+  const state = stateKey
+    ? usePageState<CursorListState<T>>(stateKey, nothingLoaded())
+    : shallowRef<CursorListState<T>>(nothingLoaded())
+
+  const isCurrent = () => state.value.key === getKey()
+
+  async function load(isFirst: boolean): Promise<void> {
+    const key = getKey()
+    const before: CursorListState<T> = isCurrent() ? state.value : nothingLoaded(key)
+    const asked = { ...before, loading: true, error: undefined }
+    state.value = asked
+    const settle = (loaded: Partial<CursorListState<T>>) => {
+      if (state.value !== asked) return // a newer load, or nobody wants it any more
+      state.value = { ...asked, loading: false, ...loaded }
+    }
+    try {
+      const answer = await fetchPage(isFirst ? null : before.nextCursor)
+      const list = [...(isFirst ? [] : before.list), ...listOf(answer.list)]
+      const nextCursor = answer.nextCursor || null
+      const hasMore = answer.hasMore === true && nextCursor !== null
+      settle(getKey() === key ? { list: withoutDoubles(list), nextCursor, hasMore } : {})
+    } catch (error) {
+      log('error', logText, error)
+      settle({ error })
+    }
+  }
+
+  return {
+    list: computed(() => state.value.list),
+    loading: computed(() => state.value.loading),
+    error: computed(() => state.value.error),
+    hasMore: computed(() => state.value.hasMore),
+    /** false: the key has changed since the last load */
+    isCurrent,
+    /** From the first page. The same list stays on the screen until its successor is there; any other goes at once. */
+    reload: () => load(true),
+    /**
+     * The next page, or the first one when none is there, when the key has changed, or when a whole list could not be
+     * refreshed. Dropped while a load runs.
+     */
+    async loadMore(): Promise<void> {
+      const { loading, hasMore, error, list } = state.value
+      if (!isCurrent()) await load(true)
+      else if (!loading && (hasMore || error)) await load(!list.length || !hasMore)
+    },
+    reset(): void {
+      state.value = nothingLoaded()
+    },
+  }
+}
+
+function withoutDoubles<T extends { id?: unknown }>(list: T[]): T[] {
+  const known = new Set<string>()
+  return list.filter(({ id }) => {
+    const key = toText(id)
+    if (key && known.has(key)) return false
+    known.add(key)
+    return true
+  })
+}

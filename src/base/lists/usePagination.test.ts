@@ -1,0 +1,100 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { clearSession } from '@/base/login/clearSession'
+import { memoryStorage, replaceHost } from '@/host/testing'
+import { usePagination, type FetchedPage, type PageRequest } from './usePagination'
+
+interface Row {
+  id?: string
+}
+const rows = (first: number, count: number): Row[] => Array.from({ length: count }, (_, i) => ({ id: `${first + i}` }))
+const ids = (list: Row[]) => list.map(({ id }) => id).join()
+
+/** Answers when the test says so. */
+function slowServer() {
+  const waiting: { request: PageRequest; answer(page: FetchedPage<Row>): void; fail(): void }[] = []
+  const fetchPage = vi.fn(
+    (request: PageRequest) =>
+      new Promise<FetchedPage<Row>>((answer, reject) =>
+        waiting.push({ request, answer, fail: () => reject(new Error('offline')) }),
+      ),
+  )
+  return { fetchPage, waiting }
+}
+
+beforeEach(() => replaceHost({ log: { log: () => {} }, storage: memoryStorage() }))
+
+test('pages follow each other until the total is reached', async () => {
+  const fetchPage = vi.fn(async ({ page }: PageRequest) => ({ list: rows(page * 10, page < 3 ? 10 : 5), total: 25 }))
+  const { list, hasMore, page, loadMore, refresh } = usePagination(fetchPage, { immediate: false })
+  const seen = []
+  for (const load of [refresh, loadMore, loadMore, loadMore]) {
+    await load()
+    seen.push([page.value, list.value.length, hasMore.value])
+  }
+  expect(seen).toEqual([
+    [1, 10, true],
+    [2, 20, true],
+    [3, 25, false],
+    [3, 25, false],
+  ])
+  expect(fetchPage).toHaveBeenCalledTimes(3)
+})
+
+test('rows that moved meanwhile are listed once, and a page of known rows ends the list', async () => {
+  const pages = [rows(1, 3), [{ id: '3' }, { id: '4' }, {}], [{ id: '1' }, { id: '2' }, { id: '4' }]]
+  const { list, hasMore, loadMore } = usePagination(async ({ page }) => ({ list: pages[page - 1] ?? [], total: 99 }), {
+    pageSize: 3,
+    immediate: false,
+    getItemKey: (row) => row.id,
+  })
+  await loadMore()
+  await loadMore()
+  expect([ids(list.value), hasMore.value]).toEqual(['1,2,3,4,', true])
+  await loadMore()
+  expect([ids(list.value), hasMore.value]).toEqual(['1,2,3,4,', false])
+})
+
+test('after a failed first page the next load asks for page 1 again', async () => {
+  const { fetchPage, waiting } = slowServer()
+  const { error, loadMore, loading, reset } = usePagination(fetchPage)
+  waiting[0]?.fail()
+  await vi.waitFor(() => expect(error.value).toBeInstanceOf(Error))
+  void loadMore()
+  waiting[1]?.answer({ list: rows(1, 10) })
+  await vi.waitFor(() => expect(loading.value).toBe(false))
+  void loadMore()
+  reset()
+  void loadMore()
+  expect(fetchPage.mock.calls.map(([{ page }]) => page)).toEqual([1, 1, 2, 1])
+})
+
+test('a changed filter resets and refreshes, and the older answer is dropped', async () => {
+  const { fetchPage, waiting } = slowServer()
+  const { list, loading, refresh, reset } = usePagination(fetchPage)
+  await refresh() // a load is running already
+  expect(fetchPage).toHaveBeenCalledTimes(1)
+
+  reset()
+  const refreshed = refresh()
+  waiting[0]?.answer({ list: rows(1, 2) })
+  await Promise.resolve()
+  expect([list.value, loading.value]).toEqual([[], true])
+  waiting[1]?.answer({ list: rows(7, 2) })
+  await refreshed
+  expect([ids(list.value), loading.value]).toEqual(['7,8', false])
+})
+
+test("a kept list is found again; the buyer's own is gone after a logout, a public one stays", async () => {
+  const fetchPage = vi.fn(async () => ({ list: rows(1, 2) }))
+  const mine = usePagination(fetchPage, { stateKey: 'recruitment:mine:all', immediate: false })
+  const hall = usePagination(fetchPage, { stateKey: 'market-hall:sale' })
+  await mine.refresh()
+  const again = usePagination(fetchPage, { stateKey: 'recruitment:mine:all' })
+  expect([ids(again.list.value), fetchPage.mock.calls.length]).toEqual(['1,2', 2])
+
+  const late = again.refresh()
+  clearSession('logout')
+  await late
+  expect([mine.list.value, mine.loading.value, mine.hasMore.value]).toEqual([[], false, true])
+  expect(ids(hall.list.value)).toBe('1,2')
+})

@@ -1,0 +1,72 @@
+import { log } from '@/host/log'
+import { createPaginationState, keyedPaginationState, resetPagination, withPage } from './paginationState'
+
+export interface PageRequest {
+  page: number
+  size: number
+}
+export interface FetchedPage<T> {
+  list: T[]
+  /** on the server; without it a full page means that there may be more */
+  total?: number
+}
+export interface PaginationOptions<T> {
+  /** 10 when absent */
+  pageSize?: number
+  /** false: the first page waits for a `refresh()` */
+  immediate?: boolean
+  /** keeps the list for the next page that asks with the same key */
+  stateKey?: string
+  /** rows that move while the buyer scrolls come twice; the second one is dropped */
+  getItemKey?: (item: T) => unknown
+}
+
+/**
+ * A list that grows page by page. One load runs at a time and calls made meanwhile are dropped, so whoever asks for
+ * something else than before (another filter, another place) calls `reset()` before `refresh()`.
+ */
+export function usePagination<T>(
+  fetchPage: (request: PageRequest) => Promise<FetchedPage<T>>,
+  { pageSize = 10, immediate = true, stateKey, getItemKey }: PaginationOptions<T> = {},
+) {
+  const state = stateKey ? keyedPaginationState<T>(stateKey) : createPaginationState<T>()
+  const { list, loading, error, hasMore, page } = state
+
+  async function load(asked: number, isAppending: boolean): Promise<void> {
+    if (loading.value) return
+    const { generation } = state
+    const isCurrent = () => generation === state.generation
+    loading.value = true
+    error.value = undefined
+    try {
+      const answer = await fetchPage({ page: asked, size: pageSize })
+      if (!isCurrent()) return
+      const items = Array.isArray(answer.list) ? answer.list : []
+      const next = { items, total: answer.total, pageSize, keyOf: getItemKey }
+      const grown = withPage(isAppending ? list.value : undefined, next)
+      list.value = grown.list
+      hasMore.value = grown.hasMore
+      page.value = asked
+      state.isFresh = false
+    } catch (failure) {
+      if (!isCurrent()) return
+      error.value = failure
+      log('error', '[usePagination] 加载失败:', failure)
+    } finally {
+      if (isCurrent()) loading.value = false
+    }
+  }
+
+  async function refresh(): Promise<void> {
+    hasMore.value = true
+    await load(1, false)
+  }
+
+  async function loadMore(): Promise<void> {
+    if (hasMore.value) await load(state.isFresh ? 1 : page.value + 1, true)
+  }
+
+  if (immediate && list.value.length === 0) void load(1, false)
+
+  return { list, loading, error, hasMore, page, refresh, loadMore, reset: () => resetPagination(state) }
+}

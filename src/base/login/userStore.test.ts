@@ -1,0 +1,78 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { memoryStorage, replaceHost } from '@/host/testing'
+import type { Address } from '@/shared/address/address'
+import { useFavoriteStore } from '@/shared/favorite/favoriteStore'
+import { useUserStore, type AuthUserInfo } from './userStore'
+
+const userInfo: AuthUserInfo = { userId: '7', userType: 1, username: 'buyer_7' }
+const address = (addressId: string, isDefault: 0 | 1 = 0) => ({ addressId, isDefault }) as Address
+
+let storage: ReturnType<typeof memoryStorage>
+let undo = () => {}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1000 })
+  storage = memoryStorage()
+  undo = replaceHost({ storage })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+it('is logged in until the login runs out, also after a restart', () => {
+  useUserStore().setSession({ token: 't', expiresAt: 5000, userInfo })
+  setActivePinia(createPinia())
+  const restarted = useUserStore()
+  expect([restarted.isLoggedIn, restarted.isBUser]).toEqual([true, true])
+  vi.setSystemTime(5000)
+  expect(restarted.isLoggedIn).toBe(false)
+})
+
+it('leaves nothing of one buyer to the next', () => {
+  const user = useUserStore()
+  user.setSession({ token: 't', expiresAt: null, userInfo })
+  user.setAddressList([address('1', 1)])
+  user.setCurrentAddress(address('1'))
+  useFavoriteStore().commitProductFavoriteStatus('1', true)
+  user.setSession({ token: 'u', expiresAt: null, userInfo: { ...userInfo, userId: '8' } })
+  expect([user.addressList, user.getDefaultAddress(), user.currentAddress]).toEqual([[], null, null])
+  expect(useFavoriteStore().isProductFavoriteKnown('1')).toBe(false)
+  user.logout()
+  expect([...storage.content.keys()]).toEqual([])
+})
+
+it('keeps the favourites when the same buyer comes back with a number as id', () => {
+  const user = useUserStore()
+  user.setSession({ token: 't', expiresAt: null, userInfo })
+  useFavoriteStore().commitProductFavoriteStatus('1', true)
+  user.setUser(JSON.parse('{"userId":7,"userType":2}') as AuthUserInfo)
+  expect([useFavoriteStore().isProductFavorited('1'), user.userType]).toEqual([true, 2])
+})
+
+it('keeps one default address', () => {
+  const user = useUserStore()
+  user.setAddressList([address('1', 1), address('2')])
+  user.addAddress(address('3', 1))
+  expect(user.addressList.map((entry) => entry.isDefault)).toEqual([0, 0, 1])
+  user.deleteAddress('3')
+  expect(user.getDefaultAddress()).toEqual(address('1', 1))
+  user.updateAddress(address('2', 1))
+  expect(user.addressList.map((entry) => entry.isDefault)).toEqual([0, 1])
+})
+
+it('follows the chosen address through a change and a new list', () => {
+  const user = useUserStore()
+  user.setCurrentAddress(address('1'))
+  user.setAddressList([address('1', 1)])
+  expect(user.currentAddress).toEqual(address('1', 1))
+  user.updateAddress({ ...address('1', 1), houseNumber: '2层' })
+  expect(user.currentAddress?.houseNumber).toBe('2层')
+  user.setAddressList([address('2')])
+  expect([user.currentAddress, storage.content.has('current_address')]).toEqual([null, false])
+  user.setCurrentAddress(address('0'))
+  user.setAddressList([address('2')])
+  expect(user.currentAddress).toEqual(address('0'))
+})

@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { hostError } from '@/host/error'
+import { memoryStorage, replaceHost } from '@/host/testing'
+import { uploadApi, type UploadResult } from './upload'
+import { useImageUploader } from './useImageUploader'
+import { usePrivateImageUploads } from './usePrivateImageUploads'
+
+let time: number
+let toasts: string[]
+let indicators: number
+const chooseImages = vi.fn()
+const previewImage = vi.fn(async () => {})
+const link = vi.spyOn(uploadApi, 'createBuyerTemporaryImageUrl')
+const uploadPrivate = vi.spyOn(uploadApi, 'uploadImagesToAliOss')
+const uploadPublic = vi.spyOn(uploadApi, 'uploadBuyerImagesToQiniu')
+
+let undo = () => {}
+beforeEach(() => {
+  vi.clearAllMocks()
+  time = 0
+  toasts = []
+  indicators = 0
+  let links = 0
+  chooseImages.mockImplementation(async ({ count }) => ({
+    files: Array.from({ length: count }, (_, i) => ({ path: `${i}.jpg`, size: 1 })),
+  }))
+  link.mockImplementation(async (key) => `https://b.test/${key}?${++links}`)
+  uploadPrivate.mockImplementation(async (paths) => paths.map((path) => ({ provider: 'ali-oss', objectKey: path })))
+  uploadPublic.mockImplementation(async (paths) =>
+    paths.map((path) => ({ provider: 'qiniu', objectKey: path, url: `https://c.test/${path}` })),
+  )
+  undo = replaceHost({
+    storage: memoryStorage(),
+    clock: { now: () => time },
+    media: { chooseImages, previewImage },
+    ui: {
+      toast: ({ title }) => void toasts.push(title),
+      modal: async ({ title }) => {
+        toasts.push(title)
+        return { confirm: true, cancel: false }
+      },
+      loading: () => {
+        indicators++
+        return () => void indicators--
+      },
+    },
+  })
+})
+afterEach(() => undo())
+
+const privateList = () => usePrivateImageUploads({ scene: 'aftersales', maxCount: 2, noun: '凭证' })
+const publicList = () => useImageUploader({ scene: 'review', maxCount: 2 })
+
+describe('both lists', () => {
+  test.each([
+    ['private', privateList, '凭证'],
+    ['public', publicList, '图片'],
+  ])('%s: fill their free places and no more', async (_, use, noun) => {
+    const { imageItems, addImages, removeImage, hasUnreadyImages } = use()
+    await addImages()
+    removeImage(0)
+    await addImages()
+    expect(chooseImages.mock.calls.map(([{ count }]) => count)).toEqual([2, 1])
+    expect([imageItems.value.length, hasUnreadyImages.value, indicators]).toEqual([2, false, 0])
+    await addImages()
+    expect([chooseImages.mock.calls.length, toasts]).toEqual([2, [`最多上传2张${noun}`]])
+  })
+
+  test('a second choice made meanwhile only fills the places that are left', async () => {
+    const { addImages, objectKeys } = privateList()
+    const files = (...paths: string[]) => ({ files: paths.map((path) => ({ path, size: 1 })) })
+    chooseImages.mockResolvedValueOnce(files('a', 'b')).mockResolvedValueOnce(files('c'))
+    await Promise.all([addImages(), addImages()])
+    expect([objectKeys.value, toasts]).toEqual([['a', 'b'], []])
+  })
+
+  test.each([
+    [hostError('chooseImage:fail cancel'), []],
+    [hostError('chooseImage:fail auth deny'), ['需要相机权限']],
+    [hostError('chooseImage:fail'), ['无法选择图片']],
+  ])('a choice that failed %#', async (failure, texts) => {
+    chooseImages.mockRejectedValueOnce(failure)
+    await publicList().addImages()
+    expect(toasts).toEqual(texts)
+  })
+
+  test('an upload that ends after the list was filled anew leaves it alone, and it is not busy', async () => {
+    const { addImages, imageItems, isBusy, setInitialImageItems } = privateList()
+    let end = (_: UploadResult[]) => {}
+    uploadPrivate.mockReturnValueOnce(new Promise((resolve) => (end = resolve)))
+    const adding = addImages()
+    await vi.waitFor(() => expect(isBusy.value).toBe(true))
+    setInitialImageItems([{ objectKey: 'old', previewUrl: 'https://b.test/old' }])
+    expect(isBusy.value).toBe(false)
+    end([{ provider: 'ali-oss', objectKey: 'late' }])
+    await adding
+    expect([imageItems.value.map(({ objectKey }) => objectKey), isBusy.value, indicators]).toEqual([['old'], false, 0])
+  })
+})
+
+describe('private pictures', () => {
+  test('a dead link is renewed once by itself', async () => {
+    const { imageItems, addImages, handleImageError, retryImage } = privateList()
+    await addImages()
+    const url = () => imageItems.value[0]?.previewUrl ?? ''
+    await handleImageError(0, 'https://b.test/other')
+    expect(link).toHaveBeenCalledTimes(2)
+    await handleImageError(0, url())
+    expect([link.mock.calls.length, imageItems.value[0]?.status]).toEqual([3, 'ready'])
+    await handleImageError(0, url())
+    expect([link.mock.calls.length, imageItems.value[0]?.status]).toEqual([3, 'error'])
+    await retryImage(0)
+    expect(imageItems.value[0]).toMatchObject({ status: 'ready', autoRefreshAttempted: false })
+  })
+
+  test('a preview renews links that are about to end', async () => {
+    const { addImages, previewImage: preview } = privateList()
+    await addImages()
+    time = 280_000
+    await preview(1)
+    expect(previewImage).toHaveBeenCalledWith({
+      urls: ['https://b.test/0.jpg?3', 'https://b.test/1.jpg?4'],
+      current: 'https://b.test/1.jpg?4',
+    })
+    time = 560_000
+    link.mockRejectedValueOnce(new Error('offline')) // of the other one
+    await preview(1)
+    expect([toasts, previewImage.mock.calls.length]).toEqual([[], 2])
+  })
+
+  test('pictures of a record keep their keys, with or without a link', () => {
+    const { imageItems, setInitialImageItems, objectKeys } = privateList()
+    const records = [
+      { objectKey: ' ' },
+      { objectKey: ' a ', previewUrl: '' },
+      { objectKey: 'b', previewUrl: '/static/x' },
+    ]
+    setInitialImageItems(records)
+    expect(imageItems.value.map(({ status }) => status)).toEqual(['error', 'ready'])
+    expect(objectKeys.value).toEqual(['a', 'b'])
+  })
+})
+
+test('a public picture is loaded twice before it counts as broken', async () => {
+  const { imageItems, setInitialImages, handleImageError, retryImage } = publicList()
+  setInitialImages(['', 'https://c.test/a'])
+  await handleImageError(0, 'https://c.test/a')
+  expect(imageItems.value[0]).toMatchObject({ previewUrl: 'https://c.test/a', status: 'ready' })
+  await handleImageError(0, 'https://c.test/a')
+  expect(imageItems.value[0]).toMatchObject({ previewUrl: undefined, status: 'error' })
+  retryImage(0)
+  expect(imageItems.value[0]).toMatchObject({ previewUrl: 'https://c.test/a', status: 'ready' })
+})

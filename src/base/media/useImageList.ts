@@ -1,0 +1,103 @@
+import { computed, ref, shallowRef } from 'vue'
+import { chooseImageWithPermission, isCancelledOrGuarded } from '@/base/permission'
+import { showError } from '@/base/request/showError'
+import type { LocalPath } from '@/host/files'
+import { loading, toast } from '@/host/ui'
+
+export interface ImageListOptions {
+  maxCount: number
+  /** what the pictures are for; the upload is asked for it */
+  scene: string
+  /** how messages call a picture */
+  noun?: string
+}
+interface ImageItem {
+  objectKey: string
+  previewUrl?: string
+  status: string
+}
+
+/** What the lists of private and of public pictures have in common: their places, the choosing and the uploading. */
+export function useImageList<T extends ImageItem>(
+  { maxCount, noun }: { maxCount: number; noun: string },
+  upload: (paths: LocalPath[]) => Promise<T[]>,
+) {
+  const imageItems = shallowRef<T[]>([])
+  const uploading = ref(false)
+  let generation = 0
+
+  /** Take it before asking; it says whether the list is still the one that asked. */
+  function sameList(): () => boolean {
+    const mine = generation
+    return () => mine === generation
+  }
+
+  /** Answers for the items that were here before are void. */
+  function replaceItems(items: T[]): void {
+    generation++
+    uploading.value = false
+    imageItems.value = items.slice(0, maxCount)
+  }
+
+  function changeItem(index: number, change: Partial<T>): void {
+    imageItems.value = imageItems.value.map((item, i) => (i === index ? { ...item, ...change } : item))
+  }
+
+  async function choose(): Promise<LocalPath[]> {
+    const count = maxCount - imageItems.value.length
+    if (count <= 0) {
+      toast({ title: `最多上传${maxCount}张${noun}` })
+      return []
+    }
+    try {
+      const { files } = await chooseImageWithPermission({
+        count,
+        sizeType: ['compressed'],
+        sourceType: ['album', 'camera'],
+      })
+      return files.map(({ path }) => path)
+    } catch (failure) {
+      if (!isCancelledOrGuarded(failure)) toast({ title: `无法选择${noun}` })
+      return []
+    }
+  }
+
+  /** The items that were added. */
+  async function addItems(): Promise<T[]> {
+    const paths = await choose()
+    if (!paths.length) return []
+    const isSameList = sameList()
+    const hideLoading = loading('上传中...')
+    uploading.value = true
+    try {
+      const uploaded = await upload(paths)
+      if (!isSameList()) return []
+      const added = uploaded.slice(0, maxCount - imageItems.value.length)
+      imageItems.value = [...imageItems.value, ...added]
+      return added
+    } catch (failure) {
+      if (isSameList()) showError(failure, `${noun}上传失败`)
+      return []
+    } finally {
+      hideLoading()
+      if (isSameList()) uploading.value = false
+    }
+  }
+
+  return {
+    imageItems,
+    uploading,
+    objectKeys: computed(() => imageItems.value.map(({ objectKey }) => objectKey)),
+    hasUnreadyImages: computed(() => imageItems.value.some((item) => item.status !== 'ready' || !item.previewUrl)),
+    sameList,
+    replaceItems,
+    changeItem,
+    addItems,
+    /** in list order, as the full-screen preview turns them */
+    readyUrls: () => imageItems.value.flatMap((item) => (item.status === 'ready' && item.previewUrl) || []),
+    removeImage(index: number): void {
+      imageItems.value = imageItems.value.filter((_, i) => i !== index)
+    },
+    resetImages: () => replaceItems([]),
+  }
+}

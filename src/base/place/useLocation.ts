@@ -1,0 +1,65 @@
+import { storeToRefs } from 'pinia'
+import { ref } from 'vue'
+import { oneAtATime } from '@/base/lateAnswers'
+import { showSettingsModal } from '@/base/permission'
+import { now } from '@/host/clock'
+import { log } from '@/host/log'
+import { toast } from '@/host/ui'
+import { useAppStore, type DeviceLocation } from './appStore'
+import { getCurrentPosition, mapLocationError } from './location'
+import { useReverseGeocode } from './useReverseGeocode'
+
+/** ms for which a located place is good enough */
+const LOCATION_LIFE = 1_800_000
+
+const isLocating = ref(false)
+const locationError = ref('')
+
+const locate = oneAtATime(async (): Promise<DeviceLocation | undefined> => {
+  isLocating.value = true
+  locationError.value = ''
+  try {
+    const { longitude, latitude } = await getCurrentPosition()
+    const place = await useReverseGeocode().reverseGeocode(longitude, latitude)
+    const location = {
+      longitude,
+      latitude,
+      province: place?.province ?? '',
+      city: place?.city ?? '',
+      district: place?.district ?? '',
+      street: place?.street ?? '',
+      address: place?.formattedAddress ?? '',
+      timestamp: now(),
+    }
+    useAppStore().setLocation(location)
+    return location
+  } catch (failure) {
+    const { message, shouldGuideToSettings } = mapLocationError(failure)
+    log('error', '[useLocation] 定位失败:', failure)
+    locationError.value = message
+    if (shouldGuideToSettings) showSettingsModal('需要位置权限', message).catch(() => {})
+    else toast({ title: message })
+    return undefined
+  } finally {
+    isLocating.value = false
+  }
+})
+
+/** Where the phone is, for the whole app. */
+export function useLocation() {
+  const store = useAppStore()
+
+  /** Never fails: without a location the buyer has been told why. */
+  async function getCurrentLocation(force = false): Promise<DeviceLocation | undefined> {
+    const held = store.location
+    const isNamed = held && (held.address || held.district || held.street)
+    return !force && isNamed && now() - held.timestamp < LOCATION_LIFE ? held : locate()
+  }
+
+  function clearLocation(): void {
+    locationError.value = ''
+    store.clearLocation()
+  }
+
+  return { location: storeToRefs(store).location, isLocating, locationError, getCurrentLocation, clearLocation }
+}

@@ -1,0 +1,192 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { clearSession } from '@/base/login/clearSession'
+import { useUserStore, type AuthUserInfo } from '@/base/login/userStore'
+import { requestConfig } from '@/config/request'
+import { hostError } from '@/host/error'
+import type { HttpAnswer, HttpRequest } from '@/host/http'
+import { memoryStorage, replaceHost } from '@/host/testing'
+import type { ModalAnswer } from '@/host/ui'
+import { httpClient, type RequestOptions } from './request'
+
+const userInfo: AuthUserInfo = { userId: '7', userType: 1, username: 'buyer_7' }
+
+let sent: HttpRequest[]
+let toasts: string[]
+let modals: string[]
+let answer: (o: HttpRequest) => Promise<HttpAnswer> | HttpAnswer
+let choose: (choice: Partial<ModalAnswer>) => void
+let undo = () => {}
+
+const reply = (statusCode: number, data: unknown = ''): HttpAnswer => ({ statusCode, data, header: {} })
+
+beforeEach(() => {
+  sent = []
+  toasts = []
+  modals = []
+  answer = () => reply(200, { code: 0 })
+  undo = replaceHost({
+    storage: memoryStorage(),
+    network: { networkType: async () => ({ networkType: 'wifi' }), onNetworkChange: () => () => {} },
+    http: {
+      request: async (o) => {
+        sent.push(o)
+        return answer(o)
+      },
+    },
+    log: { log: () => {} },
+    ui: {
+      toast: (o) => void toasts.push(o.title),
+      modal: (o) => {
+        modals.push(o.title)
+        return new Promise((resolve) => {
+          choose = (choice) => resolve({ confirm: false, cancel: false, ...choice })
+        })
+      },
+    },
+    pages: {
+      pages: () => [{ route: 'pages/home/index', fullPath: 'pages/home/index', query: {}, title: '' }],
+      push: async () => ({ opened: true }),
+    },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => undo())
+
+const logIn = (token: string) => useUserStore().setSession({ token, expiresAt: null, userInfo })
+
+function heldAnswer() {
+  let give = (_: HttpAnswer) => {}
+  const promise = new Promise<HttpAnswer>((resolve) => {
+    give = resolve
+  })
+  return { promise, give }
+}
+
+/** Lets everything that waits for a promise only go on. */
+const settle = () => new Promise((resolve) => setTimeout(resolve))
+
+describe('what is sent', () => {
+  const base = requestConfig.baseURL.replace(/\/$/, '')
+
+  test.each<[url: string, options: RequestOptions, fullUrl: string, login: boolean, platform: boolean]>([
+    ['/apis/order/buyer/cart', {}, `${base}/apis/order/buyer/cart`, true, true],
+    ['apis/product/list', { needAuth: false }, `${base}/apis/product/list`, false, true],
+    ['apis/buyer/auth/login', {}, `${base}/apis/buyer/auth/login`, false, true],
+    ['apis/buyer/auth/logout?all=1', {}, `${base}/apis/buyer/auth/logout?all=1`, true, true],
+    ['apis/buyer/authority', {}, `${base}/apis/buyer/authority`, true, true],
+    [`${base.toUpperCase()}/apis/x`, {}, `${base.toUpperCase()}/apis/x`, true, true],
+    [`${base}.evil.test/apis/x`, {}, `${base}.evil.test/apis/x`, false, false],
+  ])('%s %j', async (url, options, fullUrl, login, platform) => {
+    logIn('secret')
+    await httpClient.post(url, { a: 1 }, options)
+    const [{ url: sentTo, header = {} } = { url: '' }] = sent
+    expect(sentTo).toBe(fullUrl)
+    expect([header.Authorization, header.token]).toEqual(login ? ['Bearer secret', 'secret'] : [undefined, undefined])
+    expect(header['X-Client-Platform']).toBe(platform ? '2' : undefined)
+  })
+
+  it('repeats the members of a list in the query', async () => {
+    await httpClient.get('apis/list?x=1', { ids: ['1', null, 'a&b'], name: '面粉', none: null })
+    expect(sent[0]).toMatchObject({ url: `${base}/apis/list?x=1&ids=1&ids=a%26b`, data: { name: '面粉' } })
+  })
+
+  it('clears a login that has run out instead of sending it', async () => {
+    useUserStore().setSession({ token: 'old', expiresAt: 1, userInfo })
+    await httpClient.get('apis/x')
+    expect(sent[0]?.header?.token).toBeUndefined()
+    expect(useUserStore().token).toBe('')
+  })
+})
+
+describe('what the caller and the buyer get', () => {
+  test.each<[reply: HttpAnswer, result: unknown]>([
+    [reply(200, { code: '0', data: null }), null],
+    [reply(200, { code: 200, data: [1] }), [1]],
+    [reply(201, 'plain'), 'plain'],
+    [reply(200, { list: [] }), { list: [] }],
+  ])('%j gives its data', async (given, result) => {
+    answer = () => given
+    expect(await httpClient.get('apis/x')).toEqual(result)
+    expect(toasts).toEqual([])
+  })
+
+  test.each<[reply: HttpAnswer, text: string]>([
+    [reply(200, { code: 500, msg: '库存不足' }), '库存不足'],
+    [reply(200, { code: 500 }), '请求失败'],
+    [reply(502, '<html>'), '网络异常(502)'],
+    [reply(400, { message: '参数错误' }), '参数错误'],
+    [reply(401), '网络异常(401)'], // a visitor's request, so nothing about a login
+  ])('%j fails with %s', async (given, text) => {
+    answer = () => given
+    await expect(httpClient.get('apis/x', {}, { optionalAuth: true })).rejects.toThrow(text)
+    await expect(httpClient.get('apis/x', {}, { optionalAuth: true, needToast: false })).rejects.toThrow(text)
+    expect(toasts).toEqual([text])
+    expect(modals).toEqual([])
+  })
+
+  it('says that the network failed, whatever the phone calls it', async () => {
+    answer = () => Promise.reject(hostError('request:fail timeout', { errno: 5 }))
+    await expect(httpClient.get('apis/x')).rejects.toMatchObject({
+      message: '网络连接失败，请检查网络',
+      errMsg: 'request:fail timeout',
+      errno: 5,
+    })
+    expect(toasts).toEqual(['网络连接失败，请检查网络'])
+  })
+})
+
+describe('a login that has ended', () => {
+  it('is reported once, however many requests find out', async () => {
+    logIn('old')
+    const late = heldAnswer()
+    answer = (o) => (o.url.endsWith('late') ? late.promise : reply(sent.length % 2 ? 401 : 200, { code: 1002 }))
+    const failures = Array.from({ length: 10 }, () => httpClient.get('apis/x').catch((error: unknown) => error))
+    const lateFailure = httpClient.get('apis/late').catch((error: unknown) => error)
+    for (const failure of await Promise.all(failures)) {
+      expect(failure).toMatchObject({ name: 'AuthRequiredError', reason: 'server-expired' })
+    }
+    await settle()
+    expect(useUserStore().token).toBe('')
+    const withoutLogin = httpClient.get('apis/late').catch((error: unknown) => error)
+    await settle()
+    choose({ cancel: true })
+    await settle()
+    late.give(reply(401))
+    expect(await lateFailure).toMatchObject({ name: 'AuthRequiredError', reason: 'server-expired' })
+    expect(await withoutLogin).toMatchObject({ name: 'AuthRequiredError', reason: 'missing' })
+    await settle()
+    expect(modals).toEqual(['登录已失效'])
+    expect(toasts).toEqual([])
+  })
+
+  it('is no news to a buyer who has logged out', async () => {
+    logIn('left')
+    const pending = heldAnswer()
+    answer = () => pending.promise
+    const failure = httpClient.get('apis/x').catch((error: unknown) => error)
+    await settle()
+    clearSession('logout')
+    pending.give(reply(401))
+    expect(await failure).toMatchObject({ name: 'AuthRequiredError' })
+    await settle()
+    expect(modals).toEqual([])
+  })
+
+  test.each([
+    ['of an earlier login', 'old'],
+    ['of a visitor', ''],
+  ])('leaves a newer login alone when the request was one %s', async (_name, tokenBefore) => {
+    if (tokenBefore) logIn(tokenBefore)
+    const pending = heldAnswer()
+    answer = () => pending.promise
+    const failure = httpClient.get('apis/x').catch((error: unknown) => error)
+    await vi.waitFor(() => expect(sent).toHaveLength(1))
+    logIn('new')
+    pending.give(reply(401))
+    expect(await failure).toMatchObject({ name: 'AuthRequiredError' })
+    await settle()
+    expect(modals).toEqual([])
+    expect(useUserStore().token).toBe('new')
+  })
+})

@@ -1,0 +1,198 @@
+import { handleSessionExpired, watchLoginPrompt } from '@/base/login/authCoordinator'
+import { AuthRequiredError } from '@/base/login/authError'
+import { clearSession } from '@/base/login/clearSession'
+import { getSessionProblem, readSession } from '@/base/login/session'
+import { getCurrentPageUrl } from '@/base/pagePath'
+import { requestConfig } from '@/config/request'
+import type { HostError } from '@/host/error'
+import { request, type HttpRequest } from '@/host/http'
+import { log } from '@/host/log'
+import { toast } from '@/host/ui'
+import { waitForNetwork } from './networkWait'
+
+export interface RequestOptions {
+  /** applied over the default "Content-Type" */
+  header?: Record<string, string>
+  /** ms */
+  timeout?: number
+  /** false: the caller shows the failure itself */
+  needToast?: boolean
+  /** false: never send the login, and never take the answer for its end */
+  needAuth?: boolean
+  /** true: a visitor may ask too, so an answer to a request without login never asks for one */
+  optionalAuth?: boolean
+  /** true: don't wait until the phone was online for the first time */
+  skipNetworkWait?: boolean
+}
+
+/** The caller shows the failure. */
+export const quiet = { needToast: false } satisfies RequestOptions
+/** The same for everybody, so no login goes along; and quiet. */
+export const anonymous = { needAuth: false, needToast: false } satisfies RequestOptions
+/** Visitors may ask too, a buyer's answer may hold more; and quiet. */
+export const optionalLogin = { optionalAuth: true, needToast: false } satisfies RequestOptions
+
+export interface ApiRequest extends RequestOptions {
+  /** below the backend's base address, or absolute */
+  url: string
+  method?: HttpRequest['method']
+  data?: unknown
+}
+
+/** What an answer is judged by, taken when its request leaves. */
+interface RequestContext {
+  isAnonymousRequest: boolean
+  /** the login it carried, "" without one */
+  token: string
+  /** the buyer has answered a login prompt meanwhile, and is not asked again for this request */
+  wasPrompted(): boolean
+}
+
+/** The server's own answer never came, so nobody knows whether it has acted. */
+export class UnansweredError extends Error {}
+
+const CLIENT_PLATFORM_HEADER = 'X-Client-Platform'
+const ANONYMOUS_AUTH_PATHS = ['apis/buyer/auth', 'apis/user/sms/code']
+const SUCCESS_CODES = ['0', '200']
+const LOGIN_GONE_CODE = '1002'
+const NETWORK_FAILURE = '网络连接失败，请检查网络'
+
+const isAbsolute = (url: string) => /^https?:\/\//i.test(url)
+const originOf = (url: string) => /^https?:\/\/[^/?#]+/i.exec(url)?.[0]?.toLowerCase()
+
+const isBackendUrl = (url: string) => !isAbsolute(url) || originOf(url) === originOf(requestConfig.baseURL)
+
+/** Logging in needs no login; logging out does. */
+function isAnonymousAuthPath(url: string): boolean {
+  const [path = ''] = url.slice(originOf(url)?.length ?? 0).split(/[?#]/)
+  const relative = path.replace(/^\/+/, '')
+  if (relative.endsWith('/logout')) return false
+  return ANONYMOUS_AUTH_PATHS.some((anonymous) => relative === anonymous || relative.startsWith(`${anonymous}/`))
+}
+
+function toFullUrl(url: string): string {
+  if (isAbsolute(url)) return url
+  const base = requestConfig.baseURL.replace(/\/+$/, '')
+  const path = url.replace(/^\/+/, '')
+  return path ? `${base}/${path}` : base
+}
+
+export const withClientPlatformHeader = (header: Record<string, string> = {}): Record<string, string> => ({
+  ...header,
+  [CLIENT_PLATFORM_HEADER]: requestConfig.clientPlatform,
+})
+
+/** The login to send with a request, "" without a valid one. One that has run out is cleared here. */
+export function getRequestToken(): string {
+  const { token } = readSession()
+  if (!token) return ''
+  const problem = getSessionProblem()
+  if (!problem) return token
+  clearSession(problem)
+  return ''
+}
+
+export function safeGetRequestToken(): string {
+  try {
+    return getRequestToken()
+  } catch (failure) {
+    log('error', '[request] 读取 token 失败:', failure)
+    return ''
+  }
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** The server's own words about a failure, "" when it has none. */
+export function envelopeMessage(body: unknown): string {
+  if (!isRecord(body)) return ''
+  const text = body.message || body.msg
+  return typeof text === 'string' ? text : ''
+}
+
+export function showRequestToast(text: string): void {
+  toast({ title: text || '请求失败', duration: 2000 })
+}
+
+/** A list in the query is its member repeated, one for each element. */
+function splitQuery(url: string, data: unknown): { url: string; data: unknown } {
+  if (!isRecord(data) || !Object.values(data).some(Array.isArray)) return { url, data }
+  const pairs: string[] = []
+  const rest: Record<string, unknown> = {}
+  for (const [key, value] of Object.entries(data)) {
+    if (Array.isArray(value)) {
+      for (const element of value) {
+        if (element != null) pairs.push(`${encodeURIComponent(key)}=${encodeURIComponent(String(element))}`)
+      }
+    } else if (value != null) {
+      rest[key] = value
+    }
+  }
+  return {
+    url: pairs.length ? url + (url.includes('?') ? '&' : '?') + pairs.join('&') : url,
+    data: Object.keys(rest).length ? rest : undefined,
+  }
+}
+
+function fail(text: string, needToast: boolean, Failure: new (text: string) => Error = Error): never {
+  if (needToast) showRequestToast(text)
+  throw new Failure(text)
+}
+
+export async function sendRequest(o: ApiRequest): Promise<unknown> {
+  const { method = 'GET', needToast = true } = o
+  const isBackendRequest = isBackendUrl(o.url)
+  const neverSendsLogin = !isBackendRequest || o.needAuth === false || isAnonymousAuthPath(o.url)
+
+  let header: Record<string, string> = { 'Content-Type': 'application/json', ...o.header }
+  if (isBackendRequest) header = withClientPlatformHeader(header)
+  const token = neverSendsLogin ? '' : getRequestToken()
+  if (token) Object.assign(header, { Authorization: `Bearer ${token}`, token })
+  const context: RequestContext = {
+    isAnonymousRequest: neverSendsLogin || (o.optionalAuth === true && !token),
+    token,
+    wasPrompted: watchLoginPrompt(),
+  }
+
+  const fullUrl = toFullUrl(o.url)
+  const { url, data } = method === 'GET' ? splitQuery(fullUrl, o.data) : { url: fullUrl, data: o.data }
+  const answer = await request({ url, method, data, header, timeout: o.timeout ?? requestConfig.timeout }).catch(
+    ({ errMsg = '', errno, code }: HostError) => {
+      log('warn', '[request] 请求失败:', { method, url: fullUrl.split(/[?#]/)[0], errMsg, errno, code })
+      if (needToast) showRequestToast(NETWORK_FAILURE)
+      throw Object.assign(new UnansweredError(NETWORK_FAILURE), { errMsg, errno, code })
+    },
+  )
+  return handleResponse(answer.statusCode, answer.data, needToast, context)
+}
+
+function handleResponse(status: number, body: unknown, needToast: boolean, context: RequestContext): unknown {
+  const code = isRecord(body) && 'code' in body ? String(body.code) : undefined
+  if (!context.isAnonymousRequest && (status === 401 || code === LOGIN_GONE_CODE)) {
+    const hadToken = context.token !== ''
+    if (!context.wasPrompted()) void handleSessionExpired(hadToken, getCurrentPageUrl(), context.token)
+    throw new AuthRequiredError(hadToken ? 'server-expired' : 'missing')
+  }
+  if (status < 200 || status > 299) {
+    const text = envelopeMessage(body)
+    fail(text || `网络异常(${status})`, needToast, text || status < 500 ? Error : UnansweredError)
+  }
+  if (code === undefined) return body
+  if (!SUCCESS_CODES.includes(code)) fail(envelopeMessage(body) || '请求失败', needToast)
+  return (body as { data?: unknown }).data
+}
+
+export async function requestAfterNetwork(o: ApiRequest): Promise<unknown> {
+  if (!o.skipNetworkWait) await waitForNetwork()
+  return sendRequest(o)
+}
+
+/** The caller names the record that the endpoint answers with. */
+const call =
+  (method: HttpRequest['method']) =>
+  <T = unknown>(url: string, data?: unknown, options: RequestOptions = {}): Promise<T> =>
+    requestAfterNetwork({ ...options, url, method, data }) as Promise<T>
+
+/** Every call of the backend. It answers with the envelope's data or fails with a text the buyer can read. */
+export const httpClient = { get: call('GET'), post: call('POST'), put: call('PUT'), delete: call('DELETE') }

@@ -1,0 +1,30 @@
+import { isHandledAuthError } from '@/base/login/authError'
+import { modal, toast } from '@/host/ui'
+
+/** A toast holds no longer text than this. */
+const TOAST_LENGTH = 7
+
+export function errorMessageOf(error: unknown, fallback: string): string {
+  if (typeof error !== 'object' || error === null) return fallback
+  const { message, msg } = error as { message?: unknown; msg?: unknown }
+  const texts = [message, msg].map((text) => (typeof text === 'string' ? text.trim() : ''))
+  return texts.find(Boolean) ?? fallback
+}
+
+/** A text to read and close. */
+export function showNotice(title: string, content: string): void {
+  modal({ title, content, showCancel: false, confirmText: '知道了' }).catch(() => toast({ title: content }))
+}
+
+/** A text that stands, whatever the reason is. After an ended login the login prompt speaks alone. */
+export function showFailure(failure: unknown, title: string): void {
+  if (!isHandledAuthError(failure)) toast({ title })
+}
+
+/** Tells the buyer what failed, in the server's words where there are any. */
+export function showError(error: unknown, fallback: string, title = fallback): void {
+  if (isHandledAuthError(error)) return
+  const text = errorMessageOf(error, fallback)
+  if ([...text].length > TOAST_LENGTH) showNotice(title, text)
+  else toast({ title: text })
+}

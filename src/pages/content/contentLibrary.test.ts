@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest'
+import { httpClient } from '@/base/request/request'
+import { memoryStorage, replaceHost } from '@/host/testing'
+import { contentLibraryApi, normalizeContentAttachment } from './contentLibrary'
+
+replaceHost({ storage: memoryStorage() })
+const answer = (data: unknown) => vi.spyOn(httpClient, 'get').mockResolvedValueOnce(data)
+const cdn = 'https://cdn.sandbox.test'
+
+test('a material lists the media, products and files of its sections', async () => {
+  answer({
+    data: {
+      id: 7,
+      materialTitle: '吐司',
+      status: 1,
+      contents: [
+        {
+          contentImageUrls: ['a.jpg', { type: 2, url: 'https://v.test/b.mp4' }, { type: 1, url: '' }],
+          products: [{ id: 3, name: '面粉', image: 'c.jpg', price: 5 }],
+        },
+      ],
+      attachmentUrl: ['https://f.test/x.PDF?e=1', { name: '配方.docx', url: 'y.docx' }, ''],
+    },
+  })
+  const detail = await contentLibraryApi.getDetail('7')
+  expect(detail).toMatchObject({ id: '7', title: '吐司', status: 'published', publicVisible: true })
+  expect(detail.media).toEqual([
+    { id: '0-0', kind: 'image', url: `${cdn}/a.jpg`, sort: 0, poster: '' },
+    { id: '0-1', kind: 'video', url: 'https://v.test/b.mp4', sort: 1, poster: '' },
+  ])
+  expect(detail.products[0]).toMatchObject({ id: '3', spuName: '面粉', mainImages: [`${cdn}/c.jpg`], minPrice: 5 })
+  expect(detail.attachments.map(({ name, url, extension }) => [name, url, extension])).toEqual([
+    ['吐司附件1.pdf', 'https://f.test/x.PDF?e=1', 'pdf'],
+    ['配方.docx', `${cdn}/y.docx`, 'docx'],
+  ])
+})
+
+test('the size of a file is told in megabytes', () => {
+  expect(normalizeContentAttachment({ size: 1.5 * 1024 * 1024 }).sizeText).toBe('1.50M')
+  expect(normalizeContentAttachment({ sizeText: '2M' }).sizeText).toBe('2M')
+})

@@ -1,0 +1,20 @@
+import { useUserStore } from '@/base/login/userStore'
+import { openPage } from '@/base/navigation/router'
+import type { Address } from './address'
+import { setHomeAddressSelection } from './savedAddress'
+
+/** Street and house, as the pages show it above their content. */
+export const formatAddressPlace = (address: Pick<Address, 'detailAddress' | 'houseNumber'> | null): string =>
+  [address?.detailAddress, address?.houseNumber].filter(Boolean).join(' ') || '请选择地址'
+
+/** Opens the address book to choose from; the chosen address becomes the current one. */
+export function chooseCurrentAddress(onChosen?: () => void): Promise<void> {
+  const user = useUserStore()
+  setHomeAddressSelection(user.currentAddress)
+  return openPage('/pages/user/address?select=1&from=home&current=1', undefined, {
+    selectAddress(address: Address) {
+      user.setCurrentAddress(address)
+      onChosen?.()
+    },
+  })
+}

@@ -1,0 +1,61 @@
+import { storeToRefs } from 'pinia'
+import { computed } from 'vue'
+import { oneAtATime } from '@/base/lateAnswers'
+import { useUserStore } from '@/base/login/userStore'
+import { isPermissionDenied } from '@/base/permission'
+import { toProductLocation, toProductRegion } from '@/base/place/region'
+import { useLocation } from '@/base/place/useLocation'
+import { now } from '@/host/clock'
+import type { Address } from './address'
+import { hasValidAddressId } from './savedAddress'
+
+/** A located place that the map service could not name is as good as none: it must not keep a later try away. */
+const isUsable = (address: Address | null) => hasValidAddressId(address) || toProductRegion(address) !== undefined
+
+/** ms until a phone that did not find its place tries again: each try can hold up a product list for 10 s. */
+const PAUSE = 300_000
+let lastFailure: { wasRefused: boolean; at: number } | undefined
+
+/** Every product list asks, but a buyer who keeps their position private wants to hear of it once. */
+function isHopeless(): boolean {
+  if (!lastFailure) return false
+  return isPermissionDenied('location') || (!lastFailure.wasRefused && now() - lastFailure.at < PAUSE)
+}
+
+const initCurrentAddress = oneAtATime(async () => {
+  const user = useUserStore()
+  if (isUsable(user.currentAddress) || isHopeless()) return
+  const place = await useLocation().getCurrentLocation()
+  lastFailure = place ? undefined : { wasRefused: isPermissionDenied('location'), at: now() }
+  // the buyer may have picked an address while the phone was locating
+  if (!place || isUsable(user.currentAddress)) return
+  user.setCurrentAddress({
+    addressId: '0',
+    receiverName: '',
+    receiverPhone: '',
+    province: place.province,
+    city: place.city,
+    district: place.district,
+    detailAddress: place.street || place.address,
+    houseNumber: '',
+    label: '',
+    isDefault: 0,
+    lng: place.longitude,
+    lat: place.latitude,
+  })
+})
+
+/** The place that product lists are asked for: the buyer's current address, else where the phone is. */
+export function useProductLocation() {
+  const { currentAddress } = storeToRefs(useUserStore())
+  const productLocation = computed(() => toProductLocation(currentAddress.value))
+  return {
+    productRegion: computed(() => toProductRegion(currentAddress.value)),
+    productLocation,
+    productCoordinates: computed(() => {
+      const place = productLocation.value
+      return place && { lng: place.lng, lat: place.lat }
+    }),
+    initCurrentAddressFromLocation: () => initCurrentAddress(),
+  }
+}

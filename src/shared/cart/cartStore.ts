@@ -1,0 +1,198 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { sameBuyer } from '@/base/lateAnswers'
+import { toFiniteNumber, toText } from '@/base/values'
+import type { CartItem, CartOperationResult, CartSnapshot } from './cart'
+import {
+  cartItemIdOf,
+  cartItemPrice,
+  cartItemQuantity,
+  cartItemsOf,
+  isCartItemAvailable,
+  isCartItemSelected,
+  snapshotTotalCount,
+  sumOf,
+} from './cartLines'
+
+/** What the buyer did to one line. */
+interface LineEdit {
+  id: string
+  change: Partial<CartItem> | 'removed'
+  /** when the server said yes to it: snapshots asked for before that may not know it */
+  answeredAt: number
+}
+
+/** Taken when a request about the cart leaves, handed back with its answer. */
+export interface CartRequest {
+  readonly leftAt: number
+  readonly isSameBuyer: () => boolean
+  readonly edits: readonly LineEdit[]
+}
+
+const emptyCart: CartSnapshot = { groups: [] }
+
+function withEdits(snapshot: CartSnapshot, edits: readonly LineEdit[]): CartSnapshot {
+  if (!edits.length) return snapshot
+  const removed = new Set<string>()
+  const changed = new Map<string, Partial<CartItem>>()
+  for (const { id, change } of edits) {
+    if (change === 'removed') removed.add(id)
+    else changed.set(id, { ...changed.get(id), ...change })
+  }
+  const groups = snapshot.groups.map((group) => ({
+    ...group,
+    totalQty: undefined, // counted before the edits
+    items: cartItemsOf([group])
+      .filter((item) => !removed.has(cartItemIdOf(item)))
+      .map((item) => ({ ...item, ...changed.get(cartItemIdOf(item)) })),
+  }))
+  return { ...snapshot, totalCount: undefined, groups: groups.filter((group) => group.items.length) }
+}
+
+/** With a quantity its price may change. The tick is left out: this answer may not know the newest one. */
+const withoutTick = ({ checked: _, ...line }: CartItem): Partial<CartItem> => line
+
+/**
+ * The buyer's cart: the server's last snapshot, and over it what the buyer has changed since.
+ *
+ * Answers come late and out of order, so each comes with its request. A load starts with `startRequest()`, a change
+ * with the method that makes it on screen; `setCartList`, `setCartOperationResult` or `undoChange` ends it. No answer
+ * undoes what it can't know, and none reaches another buyer's cart.
+ */
+export const useCartStore = defineStore('cart', () => {
+  const serverCart = shallowRef(emptyCart)
+  const edits = shallowRef<readonly LineEdit[]>([])
+  const cartList = computed(() => withEdits(serverCart.value, edits.value))
+  const totalCount = ref(0)
+  const itemCount = ref(0)
+
+  const cartGroups = computed(() => cartList.value.groups)
+  const items = computed(() => cartItemsOf(cartGroups.value))
+  const availableItems = computed(() => items.value.filter(isCartItemAvailable))
+  const selectedItems = computed(() => items.value.filter(isCartItemSelected))
+
+  const quantitiesBy = (key: 'spuId' | 'skuId') =>
+    computed(() => {
+      const quantities = new Map<string, number>()
+      for (const item of items.value) {
+        const id = toText(item[key])
+        quantities.set(id, (quantities.get(id) ?? 0) + cartItemQuantity(item))
+      }
+      return quantities
+    })
+  const productQuantityMap = quantitiesBy('spuId')
+  const skuQuantityMap = quantitiesBy('skuId')
+
+  /** Counts requests and answers, which puts them in order. */
+  let moment = 0
+  /** Snapshots asked for before this moment may know less than the one held. */
+  let knownAt = 0
+
+  function startRequest(made: readonly LineEdit[] = []): CartRequest {
+    return { leftAt: ++moment, isSameBuyer: sameBuyer(), edits: made }
+  }
+
+  function setTotalCount(count: number) {
+    totalCount.value = Math.max(0, count)
+  }
+
+  function setItemCount(count: number) {
+    itemCount.value = Math.max(0, count)
+  }
+
+  function recount() {
+    setTotalCount(snapshotTotalCount(cartList.value))
+    setItemCount(items.value.length)
+  }
+
+  /** False when a newer one is held. */
+  function take(snapshot: CartSnapshot | null | undefined, leftAt: number): boolean {
+    const isNews = leftAt >= knownAt
+    if (isNews) {
+      knownAt = leftAt
+      serverCart.value = snapshot?.groups ? snapshot : emptyCart
+      edits.value = edits.value.filter((edit) => edit.answeredAt > leftAt)
+    }
+    recount()
+    return isNews
+  }
+
+  function setCartList(snapshot: CartSnapshot | null | undefined, request: CartRequest) {
+    if (request.isSameBuyer()) take(snapshot, request.leftAt)
+  }
+
+  /** False when only another load can show what the server did: this answer brought no cart, or one that is outdated. */
+  function setCartOperationResult(result: CartOperationResult | null | undefined, request: CartRequest): boolean {
+    if (!request.isSameBuyer()) return true
+    const answeredAt = ++moment
+    const snapshot = result?.cartSnapshot
+    const lines = new Map(cartItemsOf(snapshot?.groups ?? []).map((item) => [cartItemIdOf(item), item]))
+    edits.value = edits.value.map((edit) => {
+      if (!request.edits.includes(edit)) return edit
+      const line = typeof edit.change === 'object' && 'quantity' in edit.change && lines.get(edit.id)
+      return { ...edit, answeredAt, change: line ? withoutTick(line) : edit.change }
+    })
+    if (!snapshot) {
+      setTotalCount(toFiniteNumber(result?.cartCount, totalCount.value))
+      return false
+    }
+    const isTaken = take(snapshot, request.leftAt)
+    // no edit tells of an added line: a load that left before this answer must not take it away
+    if (isTaken && !request.edits.length) knownAt = answeredAt
+    return isTaken
+  }
+
+  /** The server refused the change: its lines show again what the server holds. */
+  function undoChange(request: CartRequest) {
+    edits.value = edits.value.filter((edit) => !request.edits.includes(edit))
+    recount()
+  }
+
+  function editLines(change: LineEdit['change'], concerns: (item: CartItem) => boolean): CartRequest {
+    const made = items.value.filter(concerns).map((item) => ({ id: cartItemIdOf(item), change, answeredAt: Infinity }))
+    edits.value = [...edits.value, ...made]
+    recount()
+    return startRequest(made)
+  }
+
+  const isOneOf = (ids: readonly string[]) => (item: CartItem) => ids.includes(cartItemIdOf(item))
+
+  return {
+    cartList,
+    totalCount,
+    itemCount,
+    cartGroups,
+    productQuantityMap,
+    selectedCount: computed(() => sumOf(selectedItems.value, cartItemQuantity)),
+    totalPrice: computed(() => sumOf(selectedItems.value, (item) => cartItemPrice(item) * cartItemQuantity(item))),
+    isAllSelected: computed(
+      () => availableItems.value.length > 0 && selectedItems.value.length === availableItems.value.length,
+    ),
+    canCheckout: computed(() => selectedItems.value.length > 0),
+    getCartCount: () => totalCount.value,
+    getSkuQuantity: (skuId: unknown) => skuQuantityMap.value.get(toText(skuId)) ?? 0,
+    getProductQuantity: (spuId: unknown) => productQuantityMap.value.get(toText(spuId)) ?? 0,
+
+    startRequest: () => startRequest(),
+    setCartList,
+    setCartOperationResult,
+    undoChange,
+
+    updateItemQuantity: (id: string, quantity: number) => editLines({ quantity }, isOneOf([id])),
+    /** A line that can't be bought can't be ticked either; unticking always works. */
+    updateItemChecked: (id: string, checked: boolean) =>
+      editLines({ checked }, (item) => isOneOf([id])(item) && (!checked || isCartItemAvailable(item))),
+    updateSupplierChecked: (ids: readonly string[], checked: boolean) =>
+      editLines({ checked }, (item) => isOneOf(ids)(item) && isCartItemAvailable(item)),
+    updateAllChecked: (checked: boolean) => editLines({ checked }, isCartItemAvailable),
+    removeCartItems: (ids: readonly string[]) => editLines('removed', isOneOf(ids)),
+
+    clearCart() {
+      serverCart.value = emptyCart
+      edits.value = []
+      recount()
+    },
+    setTotalCount,
+    setItemCount,
+  }
+})

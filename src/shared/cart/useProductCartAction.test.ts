@@ -1,0 +1,129 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import type { ProductSummary } from '@/shared/product/products'
+import { useCartStore } from './cartStore'
+import { useProductCartAction } from './useProductCartAction'
+
+const card: ProductSummary = { id: '1', spuName: '面粉', mainImages: [], skus: [] }
+const tap = new Event('click')
+
+let detail: object
+let held: number
+let addFails: boolean
+let isAnswerLost: boolean
+let added: unknown[]
+let texts: string[]
+let undo = () => {}
+
+const cartOf = (quantity: number) => ({
+  groups: quantity ? [{ items: [{ id: '9', spuId: '1', skuId: '11', quantity, available: true }] }] : [],
+})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  detail = { id: '1', minOrderQty: 5, minOrderIncr: 2, skus: [{ id: '11', stockQty: 20 }] }
+  held = 0
+  addFails = false
+  isAnswerLost = false
+  added = []
+  texts = []
+  const answer = (url: string, body: unknown) => {
+    if (url.includes('getDetail')) return { code: '0', data: detail }
+    if (!url.endsWith('cart/add')) return { code: '0', data: cartOf(held) }
+    if (addFails) return { code: '500', message: '库存不足' }
+    added.push(body)
+    held += (body as { quantity: number }).quantity
+    if (isAnswerLost) throw { errMsg: 'request:fail' }
+    return { code: '0', data: { cartCount: held } }
+  }
+  undo = replaceHost({
+    storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1 } }),
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    http: { request: async ({ url, data }) => ({ statusCode: 200, data: answer(url, data), header: {} }) },
+    ui: { toast: ({ title }) => void texts.push(title) },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+function open(onAdded?: () => void) {
+  const cart = useCartStore()
+  cart.setCartList(cartOf(held) as Parameters<typeof cart.setCartList>[0], cart.startRequest())
+  return inPage(() => useProductCartAction({ onAdded }))
+}
+
+it.each([
+  { inCart: 0, stock: 20, adds: 5, says: '已加入5件' },
+  { inCart: 5, stock: 20, adds: 2, says: '已增加2件，购物车共7件' },
+  { inCart: 6, stock: 20, adds: 3, says: '已增加3件，购物车共9件' },
+  { inCart: 19, stock: 20, adds: 0, says: '已达到可购买库存上限' },
+  { inCart: 0, stock: 3, adds: 0, says: '库存不足起批量' },
+])('with $inCart in the cart and $stock in stock a tap adds $adds', async ({ inCart, stock, adds, says }) => {
+  held = inCart
+  detail = { ...detail, skus: [{ id: '11', stockQty: stock }] }
+  await open().result.handleCartAction(card, tap)
+  expect(added).toEqual(adds ? [{ skuId: '11', quantity: adds }] : [])
+  expect(texts).toEqual([says])
+})
+
+it('takes a burst of taps for one, however fast the cart answers', async () => {
+  const { handleCartAction } = open().result
+  void handleCartAction(card, tap)
+  for (let taps = 0; taps < 20; taps++) {
+    await vi.advanceTimersByTimeAsync(90)
+    void handleCartAction(card, tap)
+  }
+  expect(added).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(500)
+  await handleCartAction(card, tap)
+  expect(added).toHaveLength(2)
+})
+
+it('counts on what is in the cart although the answer was lost', async () => {
+  const { handleCartAction } = open().result
+  isAnswerLost = true
+  await handleCartAction(card, tap)
+  await vi.advanceTimersByTimeAsync(500)
+  isAnswerLost = false
+  await handleCartAction(card, tap)
+  expect(texts.at(-1)).toBe('已增加2件，购物车共7件')
+})
+
+it('counts as added although the animation fails', async () => {
+  const { result } = open(() => {
+    throw new Error('no anchor')
+  })
+  await result.handleCartAction(card, tap)
+  expect(texts).toEqual(['已加入5件'])
+})
+
+it('lets the buyer choose among several kinds, and keeps the choice when the cart refuses', async () => {
+  const skus = [
+    { id: '10', stockQty: 4 },
+    { id: '11', stockQty: 20 },
+  ]
+  detail = { ...detail, skus }
+  const { result, emit } = open()
+  await result.handleCartAction(card, tap)
+  expect([result.showSkuPopup.value, result.selectedSkuId.value, result.quantity.value]).toEqual([true, '11', 5])
+
+  await result.handleSkuConfirm({ skuId: '10', quantity: 5 })
+  addFails = true
+  await result.handleSkuConfirm({ skuId: '11', quantity: 6 })
+  expect([result.showSkuPopup.value, texts]).toEqual([true, ['请选择库存满足起批量的规格', '库存不足']])
+
+  addFails = false
+  await Promise.all([1, 2].map(() => result.handleSkuConfirm({ skuId: '11', quantity: 6 })))
+  expect([result.showSkuPopup.value, added]).toEqual([false, [{ skuId: '11', quantity: 7 }]])
+
+  await vi.advanceTimersByTimeAsync(500)
+  const loading = result.handleCartAction(card, tap)
+  emit('hide')
+  await loading
+  expect(result.showSkuPopup.value).toBe(false) // nobody waits for it on a page that was left
+})

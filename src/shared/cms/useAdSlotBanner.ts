@@ -1,0 +1,94 @@
+import { computed, ref, shallowRef } from 'vue'
+import { resolveCdnUrl } from '@/base/media/cdn'
+import { isValidPagePath, type PageQuery } from '@/base/pagePath'
+import { toNumberOrNull, toText, toTrimmedId } from '@/base/values'
+import { log } from '@/host/log'
+import { fetchBannersBySlotCode, type AdBanner } from './cms'
+
+export interface AdPicture {
+  key: string
+  url: string
+  banner: AdBanner
+}
+
+/** By slot: a page that shows one slot in several places asks once. */
+const adSlotRequests = new Map<string, Promise<AdBanner[] | null>>()
+
+async function requestBanners(slotCode: string): Promise<AdBanner[]> {
+  const request = adSlotRequests.get(slotCode) ?? fetchBannersBySlotCode(slotCode)
+  adSlotRequests.set(slotCode, request)
+  try {
+    const banners = await request
+    return Array.isArray(banners) ? banners : []
+  } finally {
+    if (adSlotRequests.get(slotCode) === request) adSlotRequests.delete(slotCode)
+  }
+}
+
+/** The page that a banner leads to, if it leads to one. */
+export function resolveBannerJump(banner: AdBanner): { path: string; query?: PageQuery } | undefined {
+  const target = toTrimmedId(banner.jumpTarget)
+  const type = Number(banner.jumpType)
+  if (type === 1) {
+    const id = toTrimmedId(banner.spuId) || target
+    return id ? { path: '/pages/product/detail', query: { id } } : undefined
+  }
+  return type === 5 && isValidPagePath(target) ? { path: target } : undefined
+}
+
+export function useAdSlotBanner(slotCode: string) {
+  const banners = shallowRef<AdBanner[]>([])
+  const initialized = ref(false)
+  const loading = ref(false)
+  const error = ref<unknown>()
+  const failedPictures = ref(new Set<string>())
+
+  async function load(): Promise<void> {
+    loading.value = true
+    error.value = undefined
+    try {
+      banners.value = await requestBanners(slotCode)
+    } catch (failure) {
+      banners.value = []
+      error.value = failure
+      log('error', `[AdSlotBanner] 获取广告位 ${slotCode} 失败:`, failure)
+    } finally {
+      initialized.value = true
+      loading.value = false
+    }
+  }
+
+  const pictures = computed((): AdPicture[] => {
+    const all = banners.value.map((banner, i) => {
+      const image = toTrimmedId(banner.bannerImage)
+      return { key: `${toText(banner.id) || i}:${image}`, url: resolveCdnUrl(image), banner }
+    })
+    const left = all.filter(({ key, url }) => url && !failedPictures.value.has(key))
+    return Number(left[0]?.banner.displayForm) === 1 ? left.slice(0, 1) : left
+  })
+
+  /** Height in parts of the width. */
+  const ratio = computed(() => {
+    const { widthPx, heightPx } = pictures.value[0]?.banner ?? {}
+    const [width, height] = [toNumberOrNull(widthPx) ?? 0, toNumberOrNull(heightPx) ?? 0]
+    return width > 0 && height > 0 ? height / width : 0.4
+  })
+
+  return {
+    banners,
+    initialized,
+    loading,
+    error,
+    pictures,
+    ratio,
+    initialize: async () => {
+      if (!initialized.value) await load()
+    },
+    /** The old pictures stay until the new ones are known, so that the page does not jump. */
+    async refresh() {
+      failedPictures.value.clear()
+      await load()
+    },
+    dropPicture: (key: string) => void failedPictures.value.add(key),
+  }
+}

@@ -1,0 +1,72 @@
+import { resolveCatalogImageUrl } from '@/base/media/cdn'
+import { fileExtensionOf } from '@/base/media/fileNames'
+import { toNumberOrNull, toText } from '@/base/values'
+import type { InvoiceType } from './invoices'
+
+/** Where the server sent no text of its own. */
+export const INVOICE_STATUS_TEXT: Readonly<Record<number, string>> = {
+  0: '未开票',
+  1: '开票申请中',
+  2: '开票中',
+  3: '已开票',
+  4: '已关闭',
+}
+
+/** The tabs of the invoice centre; the last one shows the saved titles. */
+export const INVOICE_CENTER_TABS = [
+  { key: 'issued', label: '已开票', status: 3 },
+  { key: 'processing', label: '申请中', status: 1 },
+  { key: 'closed', label: '已关闭', status: 4 },
+  { key: 'titles', label: '发票抬头' },
+] as const
+export type InvoiceCenterTab = (typeof INVOICE_CENTER_TABS)[number]
+export const INVOICE_STATUS_TABS = INVOICE_CENTER_TABS.filter((tab) => 'status' in tab)
+
+export const canApplyInvoice = (canInvoice: unknown): boolean => canInvoice === 1
+
+export const isInvoiceViewable = (invoiceStatus: unknown): boolean =>
+  invoiceStatus === 1 || invoiceStatus === 2 || invoiceStatus === 3
+
+export const getInvoiceApplyText = (invoiceStatus: unknown): string =>
+  invoiceStatus === 4 ? '重新申请开票' : '申请开票'
+
+export function getInvoiceTypeText(invoiceType: unknown): string {
+  return { 1: '增值税普通发票', 2: '增值税专用发票' }[Number(invoiceType)] ?? '-'
+}
+
+export function textOrDash(value: unknown, fallback = '-'): string {
+  return toText(value).trim() || fallback
+}
+
+export function getInvoiceTitleTypeText(record: { titleTypeText?: string; titleType?: unknown }): string {
+  const text = textOrDash(record.titleTypeText, { 1: '个人', 2: '企业' }[Number(record.titleType)] ?? '-')
+  return text === '-' || text.endsWith('抬头') ? text : `${text}抬头`
+}
+
+/** At most two decimals and no closing zeros. */
+export function formatInvoiceAmount(value: unknown): string {
+  const amount = toNumberOrNull(value)
+  return amount === null ? '-' : String(Number(amount.toFixed(2)))
+}
+
+export const invoiceFormRules = {
+  /** "" when there is a text */
+  requiredText: (text: string, message: string): string => (text.trim() ? '' : message),
+  invoiceTypes: [1, 2] as InvoiceType[],
+}
+
+/** One file of an issued invoice. */
+export interface InvoiceFile {
+  name: string
+  url: string
+  type: 'image' | 'document'
+}
+
+export function invoiceFileType(url: string): InvoiceFile['type'] {
+  return ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp'].includes(fileExtensionOf(url)) ? 'image' : 'document'
+}
+
+export function toInvoiceFile(path: string, index: number, name?: string): InvoiceFile {
+  const url = resolveCatalogImageUrl(path)
+  return { name: name?.trim() || `电子发票${index + 1}`, url, type: invoiceFileType(url) }
+}

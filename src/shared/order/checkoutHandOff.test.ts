@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
+import { forgetBuyerMemory } from '@/base/login/buyerMemory'
+import type { Address } from '@/shared/address/address'
+import type { CheckoutPreview } from './checkout'
+import { handOverCartCheckout, isPricedFor, takeCartCheckout } from './checkoutHandOff'
+import { mergeCheckoutUnavailableMessage } from './checkoutUnavailable'
+
+const address = (addressId: string) => ({ addressId }) as Address
+const preview: CheckoutPreview = { payableAmount: 12.5 }
+const handOver = () => handOverCartCheckout({ cartItemIds: ['3', '1', '1'], address: address('7'), preview })
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+it('gives a fresh preview once, for the lines and the address it was priced for', () => {
+  handOver()
+  vi.advanceTimersByTime(30_000)
+  expect(takeCartCheckout(['1', '3'], address('7'))).toBe(preview)
+  expect(takeCartCheckout(['1', '3'], address('7'))).toBeUndefined()
+})
+
+test.each<[name: string, ids: string[], addressId: string, spoil: () => void]>([
+  ['other lines', ['1'], '7', () => {}],
+  ['another address', ['1', '3'], '8', () => {}],
+  ['an old price', ['1', '3'], '7', () => vi.advanceTimersByTime(30_001)],
+  ['another buyer', ['1', '3'], '7', forgetBuyerMemory],
+])('gives nothing for %s', (_name, ids, addressId, spoil) => {
+  handOver()
+  spoil()
+  expect(takeCartCheckout(ids, address(addressId))).toBeUndefined()
+})
+
+it('takes the address of the phone for no address', () => {
+  expect(isPricedFor({ items: [], address: null, preview }, address('0'))).toBe(true)
+  expect(isPricedFor({ items: [], address: null, preview }, address('7'))).toBe(false)
+})
+
+test.each<[preview: CheckoutPreview, text: string]>([
+  [{}, '部分商品暂不可结算，请调整后重试'],
+  [
+    {
+      groups: [
+        { available: false, unavailableReasons: ['库存不足', ' 未达起送价 '] },
+        { available: true, unavailableReasons: ['不显示'] },
+        { available: false, unavailableReasons: ['库存不足'] },
+      ],
+      fulfillmentMessage: '未达 起送价；还差10元',
+    },
+    '库存不足\n未达 起送价；还差10元',
+  ],
+])('joins the reasons without repeating one', (given, text) => {
+  expect(mergeCheckoutUnavailableMessage(given)).toBe(text)
+})

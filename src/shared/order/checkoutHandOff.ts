@@ -1,0 +1,69 @@
+import { forgetWithBuyer } from '@/base/login/buyerMemory'
+import { toText, toTrimmedId } from '@/base/values'
+import { now } from '@/host/clock'
+import type { Address } from '@/shared/address/address'
+import { hasValidAddressId } from '@/shared/address/savedAddress'
+import type { CheckoutLine, CheckoutPreview } from './checkout'
+
+/** The order confirmation opens with the preview that the page before has already priced, once and while it is fresh. */
+const VALID_FOR = 30_000
+
+function oneShotSlot<T extends object>() {
+  let held: { record: T; cachedAt: number } | undefined
+  const clear = () => {
+    held = undefined
+  }
+  forgetWithBuyer(clear)
+  return {
+    put(record: T): void {
+      held = { record, cachedAt: now() }
+    },
+    take(): T | undefined {
+      const taken = held
+      clear()
+      return taken && now() - taken.cachedAt <= VALID_FOR ? taken.record : undefined
+    },
+  }
+}
+
+export const toSortedUniqueIds = (ids: readonly unknown[]): string[] =>
+  [...new Set(ids.map((id) => toText(id)))].filter(Boolean).sort()
+
+export const addressIdOf = (address: Pick<Address, 'addressId'> | null | undefined): string =>
+  toTrimmedId(address?.addressId)
+
+interface CartCheckoutHandOff {
+  cartItemIds: readonly string[]
+  /** the address it was priced for */
+  address: Address | null | undefined
+  preview: CheckoutPreview
+}
+const pendingCartCheckout = oneShotSlot<CartCheckoutHandOff>()
+
+export const handOverCartCheckout = pendingCartCheckout.put
+
+/** The preview, if it was priced for these lines and this address. */
+export function takeCartCheckout(
+  cartItemIds: readonly string[],
+  address: Address | null | undefined,
+): CheckoutPreview | undefined {
+  const handOff = pendingCartCheckout.take()
+  const sameLines = toSortedUniqueIds(handOff?.cartItemIds ?? []).join() === toSortedUniqueIds(cartItemIds).join()
+  return sameLines && addressIdOf(handOff?.address) === addressIdOf(address) ? handOff?.preview : undefined
+}
+
+export interface RepurchaseCheckoutHandOff {
+  items: readonly CheckoutLine[]
+  address: Address | null | undefined
+  preview: CheckoutPreview
+}
+const pendingRepurchaseCheckout = oneShotSlot<RepurchaseCheckoutHandOff>()
+
+export const handOverRepurchaseCheckout = pendingRepurchaseCheckout.put
+export const takeRepurchaseCheckout = pendingRepurchaseCheckout.take
+
+const savedIdOf = (address: Address | null | undefined) => (hasValidAddressId(address) ? addressIdOf(address) : '')
+
+/** Its preview counts only for the address it was priced for; any that is not saved is none. */
+export const isPricedFor = (handOff: RepurchaseCheckoutHandOff, address: Address | null | undefined): boolean =>
+  savedIdOf(handOff.address) === savedIdOf(address)

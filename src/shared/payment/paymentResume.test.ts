@@ -1,0 +1,79 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { useUserStore } from '@/base/login/userStore'
+import { memoryStorage, replaceHost } from '@/host/testing'
+import { getOrderDataGeneration } from '@/shared/order/orderData'
+import {
+  invalidatePaymentResume,
+  paymentResultListeners,
+  resumePendingPayment,
+  takePaymentAnswer,
+  type PaymentResumeResult,
+} from './paymentResume'
+import { clearPendingPayment, loadPendingPayment, savePendingPayment, type PendingPayment } from './pendingPayment'
+
+const pending: PendingPayment = {
+  ...{ paymentNo: 'P1', checkoutId: 'c', orderId: '7', requestId: 'r', provider: 'ALIPAY_MINI_PROGRAM', createdAt: 0 },
+}
+let asked: number
+let answer: () => unknown
+let told: PaymentResumeResult[]
+let undo = () => {}
+
+beforeEach(() => {
+  asked = 0
+  told = []
+  undo = replaceHost({
+    storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1 } }),
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    http: {
+      request: async () => {
+        asked++
+        return { statusCode: 200, data: { code: '0', data: await answer() }, header: {} }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+  paymentResultListeners.clear()
+  paymentResultListeners.add(() => {
+    throw new Error('a page that fails')
+  })
+  paymentResultListeners.add((result) => told.push(result))
+  savePendingPayment(pending)
+})
+afterEach(() => {
+  clearPendingPayment()
+  undo()
+})
+
+test.each([
+  [2, 'SUCCESS', undefined, 1],
+  [4, 'REFUNDED', undefined, 1],
+  [3, 'FAILED', 'P1', 0],
+  [1, 'PENDING', 'P1', 0],
+])('a payment that stands at %i is %s', async (payStatus, status, kept, changes) => {
+  const before = getOrderDataGeneration()
+  answer = () => ({ paymentNo: 'P1', payStatus })
+  const both = [resumePendingPayment(), resumePendingPayment()]
+  expect([await Promise.all(both), asked]).toEqual([[status, status], 1])
+  expect([loadPendingPayment()?.paymentNo, getOrderDataGeneration() - before]).toEqual([kept, changes])
+  expect([told, takePaymentAnswer('P1'), takePaymentAnswer('P1')]).toMatchObject([[{ status }], { status }, undefined])
+})
+
+test('an answer from before the app was left counts for nothing, and the next return asks again', async () => {
+  let arrive = (_: unknown) => {}
+  answer = () => new Promise((resolve) => (arrive = resolve))
+  const late = resumePendingPayment()
+  await expect.poll(() => asked).toBe(1)
+  invalidatePaymentResume()
+  answer = () => ({ paymentNo: 'P1', payStatus: 1 })
+  const next = resumePendingPayment()
+  arrive({ paymentNo: 'P1', payStatus: 2 })
+  expect([await late, await next, loadPendingPayment()?.paymentNo]).toEqual([undefined, 'PENDING', 'P1'])
+})
+
+test('without a login nothing is asked, and the payment stays known', async () => {
+  useUserStore().logout()
+  expect([await resumePendingPayment(), asked, loadPendingPayment()?.paymentNo]).toEqual([undefined, 0, 'P1'])
+})

@@ -1,0 +1,85 @@
+import { isSessionValid } from '@/base/login/session'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { USER_PAGE } from '@/base/pagePath'
+import { log } from '@/host/log'
+import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { paymentApi, toPaymentStatus, type PaymentResult, type PaymentStatus } from './payments'
+import { clearPendingPayment, loadPendingPayment } from './pendingPayment'
+
+/** What the server said about the payment when the buyer came back from the other app. */
+export interface PaymentResumeResult {
+  paymentNo: string
+  status: PaymentStatus
+  result: PaymentResult
+}
+
+/** Told of every answer; a result page adds itself while it is open. */
+export const paymentResultListeners = new Set<(answer: PaymentResumeResult) => void>()
+
+/** For result pages that load after the answer. */
+const answers = new Map<string, PaymentResumeResult>()
+
+export function takePaymentAnswer(paymentNo: string): PaymentResumeResult | undefined {
+  const answer = answers.get(paymentNo)
+  answers.delete(paymentNo)
+  return answer
+}
+
+/** After a payment that has ended: orders and the buyer's own page show it. */
+export function settlePayment(paymentNo: string): void {
+  if (paymentNo) clearPendingPayment(paymentNo)
+  notifyOrderDataChanged()
+  invalidatePageRefresh(USER_PAGE)
+}
+
+let running: Promise<PaymentStatus | undefined> | undefined
+/** Counts the times that the app went to the background. */
+let absences = 0
+
+/** Asks once how the payment in the other app has ended; whoever asks meanwhile shares the answer. */
+export function resumePendingPayment(): Promise<PaymentStatus | undefined> {
+  if (running) return running
+  const run = askForPending().finally(() => {
+    if (running === run) running = undefined
+  })
+  running = run
+  return run
+}
+
+async function askForPending(): Promise<PaymentStatus | undefined> {
+  const pending = loadPendingPayment()
+  // without a login the question would only raise the login prompt, at every return
+  if (!pending || !isSessionValid()) return undefined
+  const { paymentNo } = pending
+  const asked = absences
+  log('info', '[Payment] 回跳查询支付结果:', paymentNo)
+  try {
+    const result = await paymentApi.queryPaymentResult(paymentNo)
+    if (asked !== absences) return undefined
+    const status = toPaymentStatus(result.payStatus)
+    tell({ paymentNo, status, result })
+    if (status === 'SUCCESS' || status === 'REFUNDED') settlePayment(paymentNo)
+    return status
+  } catch (failure) {
+    log('warn', '[Payment] 回 App 查询待支付单失败:', failure)
+    return undefined
+  }
+}
+
+function tell(answer: PaymentResumeResult): void {
+  answers.set(answer.paymentNo, answer)
+  for (const listener of [...paymentResultListeners]) {
+    try {
+      listener(answer)
+    } catch (failure) {
+      log('warn', '[Payment] 更新回跳支付结果失败:', failure)
+    }
+  }
+}
+
+/** The app goes to the background: an answer still on its way belongs to the time before. */
+export function invalidatePaymentResume(): void {
+  absences++
+  answers.clear()
+  running = undefined
+}

@@ -1,0 +1,46 @@
+import type { CursorPage } from '@/base/lists/paging'
+import type { RegionRecord } from '@/base/place/region'
+import { httpClient, optionalLogin } from '@/base/request/request'
+import { families } from '@/config/families'
+import { productListRequest, withProductImages, type ProductSummary } from './products'
+
+export interface ProductSearchQuery extends RegionRecord {
+  pageSize: number
+  cursor?: string | null
+  /** absent or empty: everything */
+  keyword?: string
+  categoryId?: string
+  sort?: string
+  priceRange?: number[]
+  deliveryMethod?: string
+  promotionType?: string
+}
+export interface SearchDiscovery {
+  historyKeywords: string[]
+  hotKeywords: string[]
+}
+
+export function requestProductSearchPage(query: ProductSearchQuery): Promise<CursorPage<ProductSummary>> {
+  const { pageSize, cursor, keyword, categoryId, sort, priceRange, deliveryMethod, promotionType } = query
+  const members = {
+    pageSize,
+    cursor: cursor || undefined,
+    keyword,
+    categoryId,
+    sort,
+    priceRange: priceRange?.length ? priceRange : undefined,
+    deliveryMethod: deliveryMethod || undefined,
+    promotionType: promotionType || undefined,
+  }
+  const body = productListRequest(members, query)
+  return withProductImages(httpClient.post(`${families.product}/search/page`, body))
+}
+
+/** Visitors get the hot keywords only. */
+export function fetchSearchDiscovery(): Promise<SearchDiscovery> {
+  return httpClient.get(`${families.product}/search/history`, undefined, optionalLogin)
+}
+
+export function deleteSearchHistory(keywords: string[]): Promise<unknown> {
+  return httpClient.post(`${families.product}/search/history/delete`, { keywords })
+}

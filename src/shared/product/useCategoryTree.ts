@@ -1,0 +1,33 @@
+import { oneAtATime } from '@/base/lateAnswers'
+import { isHandledAuthError } from '@/base/login/authError'
+import { usePageState } from '@/base/navigation/pageState'
+import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/base/navigation/refreshGate'
+import { log } from '@/host/log'
+import { ENABLEMENT_ROOT_CATEGORY_ID, fetchCategoryTree, removeCategoryById, type CategoryNode } from './categories'
+
+const fetchTree = oneAtATime(() =>
+  fetchCategoryTree().catch((failure: unknown) => {
+    if (!isHandledAuthError(failure)) throw failure
+    return fetchCategoryTree() // the login has ended, and visitors see the same categories
+  }),
+)
+
+/** The categories of goods, held once for all pages; services have a page of their own. */
+export function useCategoryTree() {
+  const categories = usePageState<CategoryNode[]>('categories', [])
+  const gate = createPageRefreshGate('categories', CATEGORY_REFRESH_INTERVAL)
+
+  /** False after a failure; the categories of an earlier load stay. */
+  async function loadCategories(): Promise<boolean> {
+    try {
+      categories.value = removeCategoryById((await fetchTree()).categories, ENABLEMENT_ROOT_CATEGORY_ID)
+      gate.markPageRefreshed()
+      return true
+    } catch (failure) {
+      log('error', '[Category] 获取买家端类目树失败:', failure)
+      return false
+    }
+  }
+
+  return { categories, loadCategories, areCategoriesOld: gate.shouldRefreshPage }
+}

@@ -1,0 +1,124 @@
+import { computed, ref, shallowRef } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { listOf } from '@/base/lists/paging'
+import { toNumberOrNull } from '@/base/values'
+import { log } from '@/host/log'
+import { fetchProductReviewPage, fetchProductReviewSummary, type ProductReview, type ReviewSummary } from './reviews'
+
+/** What buyers say about one product: the summary, and the reviews page by page, all of them or those of one tag. */
+export function useProductReviews({ pageSize = 10 } = {}) {
+  const spuId = ref('')
+  /** "" for all */
+  const tagType = ref('')
+  const summary = shallowRef<ReviewSummary>()
+  const reviews = shallowRef<readonly ProductReview[]>([])
+  const summaryLoading = ref(false)
+  const summaryFailed = ref(false)
+  const reviewsLoading = ref(false)
+  const reviewsFailed = ref(false)
+  const loadingMore = ref(false)
+  const loadMoreFailed = ref(false)
+  const hasMore = ref(false)
+  let page = 1
+
+  const summaryLoads = newestWins()
+  const reviewLoads = newestWins()
+
+  function emptyList() {
+    reviews.value = []
+    hasMore.value = false
+    page = 1
+  }
+
+  /** Requests nothing; answers for the product shown before no longer count. */
+  function initialize(id: string, tag = '') {
+    summaryLoads.cancel()
+    reviewLoads.cancel()
+    spuId.value = id
+    tagType.value = tag
+    summary.value = undefined
+    emptyList()
+    for (const flag of [summaryLoading, summaryFailed, reviewsLoading, reviewsFailed, loadingMore, loadMoreFailed]) {
+      flag.value = false
+    }
+  }
+
+  async function fetchSummary() {
+    if (!spuId.value || summaryLoading.value) return
+    const isNewest = summaryLoads.start()
+    summaryLoading.value = true
+    summaryFailed.value = false
+    try {
+      const answer = await fetchProductReviewSummary(spuId.value)
+      if (isNewest()) summary.value = answer
+    } catch (failure) {
+      log('error', '[ProductReviews] 获取评价摘要失败:', failure)
+      if (isNewest()) summaryFailed.value = true
+    } finally {
+      if (isNewest()) summaryLoading.value = false
+    }
+  }
+
+  function isMoreAfter(pageNum: number, answer: { pages?: unknown; total?: unknown }, received: number): boolean {
+    const pages = toNumberOrNull(answer.pages)
+    if (pages !== null && pages > 0) return pageNum < pages
+    const total = toNumberOrNull(answer.total)
+    return total === null ? received >= pageSize : reviews.value.length < total
+  }
+
+  async function loadPage(pageNum: number) {
+    if (!spuId.value) return
+    const isFirst = pageNum === 1
+    const isNewest = reviewLoads.start()
+    reviewsLoading.value = isFirst
+    loadingMore.value = !isFirst
+    if (isFirst) reviewsFailed.value = false
+    loadMoreFailed.value = false
+    try {
+      const answer = await fetchProductReviewPage({ pageNum, pageSize, spuId: spuId.value, tagType: tagType.value })
+      if (!isNewest()) return
+      const received = listOf(answer?.list)
+      reviews.value = isFirst ? received : [...reviews.value, ...received]
+      hasMore.value = isMoreAfter(pageNum, answer ?? {}, received.length)
+      page = pageNum
+    } catch (failure) {
+      log('error', '[ProductReviews] 获取商品评价失败:', failure)
+      if (isNewest()) (isFirst ? reviewsFailed : loadMoreFailed).value = true
+    } finally {
+      if (isNewest()) reviewsLoading.value = loadingMore.value = false
+    }
+  }
+
+  const fetchReviews = () => loadPage(1)
+
+  async function loadMore() {
+    if (hasMore.value && !reviewsLoading.value && !loadingMore.value) await loadPage(page + 1)
+  }
+
+  async function changeTag(tag = '') {
+    if (tag === tagType.value && reviews.value.length) return
+    tagType.value = tag
+    emptyList()
+    await fetchReviews()
+  }
+
+  return {
+    spuId,
+    tagType,
+    summary,
+    reviews,
+    summaryLoading,
+    summaryFailed,
+    reviewsLoading,
+    reviewsFailed,
+    loadingMore,
+    loadMoreFailed,
+    hasMore,
+    loadMoreStatus: computed(() => (loadMoreFailed.value ? 'error' : hasMore.value ? 'loading' : 'nomore')),
+    initialize,
+    fetchSummary,
+    fetchReviews,
+    loadMore,
+    changeTag,
+  }
+}

@@ -1,0 +1,38 @@
+import { forgetWithBuyer } from '@/base/login/buyerMemory'
+import { toTrimmedId } from '@/base/values'
+import { now } from '@/host/clock'
+import type { ShopDetail } from './shops'
+
+/** Keeps what was written last. A fresh entry serves as it is, a stale one only until it has been loaded again. */
+export function createShopCache<T>(o: { size: number; freshFor: number; keptFor: number }) {
+  const entries = new Map<string, { value: T; cachedAt: number }>() // oldest first
+  forgetWithBuyer(() => entries.clear())
+  return {
+    read(key: string): { value: T; isFresh: boolean } | undefined {
+      const entry = entries.get(key)
+      if (!entry) return undefined
+      const age = now() - entry.cachedAt
+      if (age < o.keptFor) return { value: entry.value, isFresh: age < o.freshFor }
+      entries.delete(key)
+      return undefined
+    },
+    write(key: string, value: T): void {
+      entries.delete(key)
+      entries.set(key, { value, cachedAt: now() })
+      for (const oldest of [...entries.keys()].slice(0, -o.size)) entries.delete(oldest)
+    },
+  }
+}
+
+const shopDetailCache = createShopCache<ShopDetail>({ size: 20, freshFor: 300_000, keptFor: 1_800_000 })
+
+/** Whether the buyer follows the shop is never cached: the favourite store knows. */
+export function cacheShopDetail(shopId: unknown, { isFollowed: _, ...detail }: ShopDetail): void {
+  shopDetailCache.write(toTrimmedId(shopId), detail)
+}
+
+/** `allowStale` serves when the shop can't be loaded. */
+export function readCachedShopDetail(shopId: unknown, { allowStale = false } = {}): ShopDetail | undefined {
+  const entry = shopDetailCache.read(toTrimmedId(shopId))
+  return entry && (entry.isFresh || allowStale) ? { ...entry.value } : undefined
+}
