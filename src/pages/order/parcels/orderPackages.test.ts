@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { BuyerOrder, OrderPackage } from '@/shared/order/orders'
+import { toOrderInfoRows } from '../orders/orderFacts'
 import { pickLogisticsPackage, summarize, toLogisticsView } from './logisticsView'
-import { toOrderInfoRows } from './orderFacts'
 import { toOrderPackageGroups } from './orderPackages'
 
 const order = (more: Partial<BuyerOrder>): BuyerOrder => ({ id: '', orderId: '1', subOrderId: '2', ...more })

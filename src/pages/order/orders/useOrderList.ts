@@ -13,8 +13,8 @@ import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import { DEFAULT_ORDER_TABS, orderApi, orderTabKey, type BuyerOrder } from '@/shared/order/orders'
 import { getOrderActionGroup, normalizeOrderStatus } from '@/shared/order/orderStatus'
 import { useTabBarBack } from '@/shared/tabBar/useTabBarBack'
+import { useOrderActions } from '../actions/useOrderActions'
 import { secondsUntil, useSeconds } from './payCountdown'
-import { useOrderActions } from './useOrderActions'
 import { useOrderPages, type ListedOrder } from './useOrderPages'
 
 /** Between two reloads for orders whose time to pay is over but which the server still calls unpaid, in ms. */

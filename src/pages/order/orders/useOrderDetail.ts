@@ -12,11 +12,11 @@ import { toast } from '@/host/ui'
 import { openCustomerService } from '@/shared/chat/customerService'
 import { orderApi, type BuyerOrder, type OrderItem } from '@/shared/order/orders'
 import { getOrderActionGroup, getOrderStatusText } from '@/shared/order/orderStatus'
-import { buildOrderActions, isShippedOrder, type OrderAction } from './orderActions'
+import { buildOrderActions, isShippedOrder, type OrderAction } from '../actions/orderActions'
+import { useOrderActions } from '../actions/useOrderActions'
+import { toOrderPackageGroups, type OrderPackageGroup } from '../parcels/orderPackages'
 import { toOrderInfoRows } from './orderFacts'
-import { toOrderPackageGroups, type OrderPackageGroup } from './orderPackages'
 import { formatPayCountdown, payDeadlineOf, secondsUntil, useSeconds } from './payCountdown'
-import { useOrderActions } from './useOrderActions'
 
 /** One shop's part of an order, loaded anew on every show. */
 export function useOrderDetail() {

@@ -20,9 +20,9 @@ import {
   takeRepurchaseCheckout,
   type RepurchaseCheckoutHandOff,
 } from '@/shared/order/checkoutHandOff'
-import { useCheckoutCoupons } from './checkout/useCheckoutCoupons'
-import { LEAVE_DELAY, useCheckoutPrice } from './checkout/useCheckoutPrice'
-import { useOrderSubmission } from './checkout/useOrderSubmission'
+import { useCheckoutCoupons } from './useCheckoutCoupons'
+import { LEAVE_DELAY, useCheckoutPrice } from './useCheckoutPrice'
+import { useOrderSubmission } from './useOrderSubmission'
 
 interface InputEvent {
   detail?: { value?: string }

@@ -1,6 +1,6 @@
 import { toText, toTrimmedText } from '@/base/values'
 import type { BuyerOrder } from '@/shared/order/orders'
-import { dateTimeOrText, filledRows, isOnItsWay, type InfoRow } from './orderPackages'
+import { dateTimeOrText, filledRows, isOnItsWay, type InfoRow } from '../parcels/orderPackages'
 
 const payMethods: Record<string, string> = {
   wechat: '微信支付',

@@ -2,7 +2,7 @@ import { formatDateTime } from '@/base/format'
 import { isSameId, toText, toTrimmedText } from '@/base/values'
 import type { BuyerOrder, OrderItem, OrderPackage } from '@/shared/order/orders'
 import { isShippedStatusText } from '@/shared/order/orderStatus'
-import { orderItemKey } from './orderCard'
+import { orderItemKey } from '../orders/orderCard'
 
 export interface InfoRow {
   key: string
