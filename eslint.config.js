@@ -1,10 +1,7 @@
 import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
-
-/** The layers of the app, lowest first: a layer imports only from those before it. */
-const layers = ['config', 'host', 'utils', 'api', 'analytics', 'stores', 'hooks', 'components']
-const above = (layer) => layers.slice(layers.indexOf(layer) + 1).concat('pages')
+import { floorsRule } from './scripts/floors.mjs'
 
 export default ts.config(
   { ignores: ['dist/', 'node_modules/', 'android/', 'ios/', 'src/public/', '.cache/'] },
@@ -71,25 +68,11 @@ export default ts.config(
       ],
     },
   },
-  ...['host', 'utils', 'api', 'stores', 'hooks', 'components'].map((layer) => ({
-    files: [`src/${layer}/**/*.{ts,vue}`],
-    ignores: ['**/*.test.ts'],
-    rules: {
-      'no-restricted-imports': [
-        'error',
-        {
-          patterns: [
-            {
-              group: above(layer)
-                // the stores hold the login that requests read, and analytics reads both
-                .filter((name) => !(['utils', 'api'].includes(layer) && ['stores', 'analytics', 'api'].includes(name)))
-                .map((name) => `@/${name}/*`),
-              message: `src/${layer}/ knows nothing above it.`,
-            },
-            ...(layer === 'host' ? [] : [{ group: ['@capacitor/*'], message: 'Use src/host/.' }]),
-          ],
-        },
-      ],
-    },
-  })),
+  // Nothing knows what stands above it, and no area another area's room.
+  {
+    files: ['src/**/*.{ts,vue}'],
+    ignores: ['**/*.test.ts', '**/testing.ts'],
+    plugins: { house: { rules: { floors: floorsRule } } },
+    rules: { 'house/floors': 'error' },
+  },
 )

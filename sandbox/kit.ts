@@ -1,12 +1,27 @@
 import type { WebSocket } from 'ws'
 import { Fields } from './fields'
-import type { ChatMessage } from './families/chat'
-import type { Buyer } from './families/login'
 
 export { clock, time, SECOND, MINUTE, HOUR, DAY } from './clock'
 export { Fields } from './fields'
 export { picture, tones, type Picture, type Shape, type Tone } from './picture'
-export type { Buyer } from './families/login'
+
+/** An account; kept by the login family. */
+export interface Buyer {
+  id: string
+  phone: string
+  nickname: string
+  avatar: string
+  /** 1 enterprise, 2 personal */
+  userType: number
+  /** 0 none, 1 pending, 2 approved, 3 refused */
+  certStatus: 0 | 1 | 2 | 3
+  gender: number
+  birthday: string
+  isNewUser: boolean
+  isPromoter: boolean
+  promoterId: string
+  createdTime: string
+}
 
 /** The state of the sandbox. Each family declares its own slice and writes no other. */
 export interface Db {
@@ -15,7 +30,7 @@ export interface Db {
 }
 export const db = { names: {} } as Db
 
-/** What one family tells the others. Lines are what the order held: they give back or count stock. */
+/** What one family tells the others; a family may declare its own beside its slice. Lines are what the order held: they give back or count stock. */
 export interface Events {
   'order.paid': { buyerId: string; orderId: string; subOrderId: string; lines: Line[] }
   /** `userCouponId`: set when no part of the order is left, so the coupon goes back */
@@ -26,8 +41,6 @@ export interface Events {
   'certification.changed': { buyerId: string; certStatus: Buyer['certStatus'] }
   /** a login ended by the buyer, by the platform or by its age */
   'login.revoked': { buyerId: string; token: string }
-  /** a new message, for the other members of its conversation; `groupId` is "" between two users */
-  'chat.message': { message: ChatMessage; groupId: string; to: string[] }
   /** asked before an account is closed: whoever objects adds to the lists */
   'account.closing': { buyerId: string; blockers: string[]; aftersaleDeadlines: number[] }
 }

@@ -18,7 +18,7 @@ mkdirSync(results, { recursive: true })
 const run = (name, command, args) =>
   new Promise((resolve) => {
     const started = performance.now()
-    const child = spawn(process.execPath, [`${root}node_modules/${command}`, ...args], {
+    const child = spawn(process.execPath, [`${root}${command}`, ...args], {
       cwd: root,
       env: { ...process.env, CHROMIUM_PATH: chromium, NO_COLOR: '1' },
       stdio: ['ignore', 'pipe', 'pipe'],
@@ -36,7 +36,7 @@ const run = (name, command, args) =>
 
 const tests = async (name, projects) => {
   const file = `${results}/${projects.join('-')}.json`
-  const ok = await run(`${name} tests`, 'vitest/vitest.mjs', [
+  const ok = await run(`${name} tests`, 'node_modules/vitest/vitest.mjs', [
     'run',
     ...projects.flatMap((project) => ['--project', project]),
     '--reporter=dot',
@@ -53,8 +53,9 @@ const tests = async (name, projects) => {
 const check = async (...args) => ((await run(...args)) ? { passed: 1, failed: 0 } : { passed: 0, failed: 1 })
 
 const checks = [
-  check('type check', 'vue-tsc/bin/vue-tsc.js', ['-p', root]),
-  check('lint', 'eslint/bin/eslint.js', [root, '--max-warnings=0']),
+  check('type check', 'node_modules/vue-tsc/bin/vue-tsc.js', ['-p', root]),
+  check('import circles', 'scripts/circles.mjs', []),
+  check('lint', 'node_modules/eslint/bin/eslint.js', [root, '--max-warnings=0']),
   tests('unit', ['unit']).then(async (unit) => [unit, await tests('browser', ['browser'])]),
 ]
 const first = (await Promise.all(checks)).flat()

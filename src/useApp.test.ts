@@ -1,10 +1,12 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { effectScope, type EffectScope } from 'vue'
-import { useUserStore, type AuthUserInfo } from '@/base/login/userStore'
+import { clearSession } from '@/base/login/clearSession'
+import type { AuthUserInfo } from '@/base/login/session'
 import { hideApp, launchApp, showApp } from '@/host/appLife'
 import type { HttpAnswer } from '@/host/http'
 import { memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { useApp } from './useApp'
 
@@ -82,7 +84,7 @@ it('loads the cart after a login and once for each return', async () => {
 it('keeps the cart empty when its answer comes after the logout', async () => {
   logIn('t')
   await pass(0)
-  useUserStore().logout()
+  clearSession('logout')
   cartRequests[0]?.(cart)
   await pass(0)
   expect(useCartStore().totalCount).toBe(0)

@@ -46,6 +46,10 @@ interface ChatState {
   autoReply: boolean
 }
 declare module '../kit' {
+  interface Events {
+    /** a new message, for the other members of its conversation; `groupId` is "" between two users */
+    'chat.message': { message: ChatMessage; groupId: string; to: string[] }
+  }
   interface Db {
     chat: ChatState
   }

@@ -16,26 +16,11 @@ import {
   SECOND,
   time,
   tones,
+  type Buyer,
 } from '../kit'
 import { pngOfMatrix } from '../media/png'
 import { usableCount } from './coupon'
 
-export interface Buyer {
-  id: string
-  phone: string
-  nickname: string
-  avatar: string
-  /** 1 enterprise, 2 personal */
-  userType: number
-  /** 0 none, 1 pending, 2 approved, 3 refused */
-  certStatus: 0 | 1 | 2 | 3
-  gender: number
-  birthday: string
-  isNewUser: boolean
-  isPromoter: boolean
-  promoterId: string
-  createdTime: string
-}
 interface Login {
   buyerId: string
   expires: number

@@ -1,7 +1,21 @@
-import { clock, DAY, db, defineFamily, HOUR, named, newestFirst, newId, page, picture, Refusal, time } from '../kit'
+import {
+  clock,
+  DAY,
+  db,
+  defineFamily,
+  HOUR,
+  named,
+  newestFirst,
+  newId,
+  page,
+  picture,
+  Refusal,
+  time,
+  type Buyer,
+} from '../kit'
 import { additions, opinions, replies, writers } from '../seed/reviews'
 import { spus, type Spu } from './catalog'
-import { buyer, type Buyer } from './login'
+import { buyer } from './login'
 import { part, partsOf, type OrderItem, type Part } from './order'
 
 interface Review {

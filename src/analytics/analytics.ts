@@ -1,3 +1,5 @@
+import { forgetWithLogin } from '@/base/login/buyerMemory'
+import { readSession } from '@/base/login/session'
 import { log } from '@/host/log'
 import { ANALYTICS_CONSENT_KEY, AnalyticsClient } from './client'
 import { load } from './quietStorage'
@@ -37,3 +39,8 @@ export const analytics = {
   identify: (...args: Arguments<'identify'>) => getAnalytics()?.identify(...args),
   logout: () => getAnalytics()?.logout(),
 }
+
+// A visitor's request that was refused ends no login.
+forgetWithLogin((reason) => {
+  if (reason === 'logout' || readSession().userInfo !== null) analytics.logout()
+})

@@ -10,6 +10,20 @@ export const HOME_ADDRESS_FOR_SELECT_KEY = 'home_current_address_for_select'
 export const ORDER_CONFIRM_ADDRESS_KEY = 'order_confirm_selected_address'
 export const ORDER_LIST_STATUS_KEY = 'order_list_status'
 
+/** What belongs to the buyer who is logged in: it goes with the login, whichever pages were opened. */
+export const BUYER_KEYS = [
+  TOKEN_KEY,
+  TOKEN_EXPIRES_AT_KEY,
+  USER_INFO_KEY,
+  CURRENT_ADDRESS_KEY,
+  SEARCH_HISTORY_KEY,
+  SELECTED_LEDGER_BOOK_KEY,
+  MARKET_VIP_STATUS_KEY,
+  HOME_ADDRESS_FOR_SELECT_KEY,
+  ORDER_CONFIRM_ADDRESS_KEY,
+  ORDER_LIST_STATUS_KEY,
+]
+
 /** These survive a logout. */
 export const LOCATION_KEY = 'location'
 export const CDN_DOMAINS_KEY = 'qiniu_domains'

@@ -1,4 +1,10 @@
-import type { AppConfig } from '@/host/start'
+export interface AppConfig {
+  name: string
+  description: string
+  entryPage: string
+  background: string
+  timeouts: Record<'request' | 'socket' | 'upload' | 'download', number>
+}
 
 export const appConfig: AppConfig = {
   name: '酥禾仓',

@@ -2,7 +2,12 @@ import { getCurrentScope, onScopeDispose } from 'vue'
 import { callSafely } from './callSafely'
 import { after, nextTurn } from './clock'
 import { setBackground } from './stack/stack'
-import type { LaunchOptions } from './start'
+
+export interface LaunchOptions {
+  path: string
+  query: Record<string, string>
+  scene?: string | number
+}
 
 type Handler = (options?: LaunchOptions) => void
 const handlers = { show: new Set<Handler>(), hide: new Set<Handler>() }

@@ -1,4 +1,8 @@
-import type { Position } from './location'
+/** GCJ-02, as every position the app handles. */
+export interface Position {
+  longitude: number
+  latitude: number
+}
 
 const { PI, abs, cos, sin, sqrt } = Math
 

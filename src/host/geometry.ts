@@ -1,7 +1,8 @@
 import { nextTick } from 'vue'
 import { seam } from './seam'
 import { topPage } from './stack/stack'
-import type { Edges } from './system'
+
+export type Edges = Record<'top' | 'right' | 'bottom' | 'left', number>
 
 /** px, relative to the app's frame */
 export type ElementBox = { id: string } & Record<

@@ -2,18 +2,14 @@ import { whileDialog } from './appLife'
 import { after } from './clock'
 import { showDialog } from './dialogs/answer'
 import { codeOf, hostError, reasonOf } from './error'
-import { toGcj02 } from './gcj02'
+import { toGcj02, type Position } from './gcj02'
 import { coverPage } from './layers'
 import { centreOf } from './maps'
 import { refreshPermissions } from './permissionStates'
 import { seam } from './seam'
 import { hostSettings } from './settings'
 
-/** GCJ-02, as every position the app handles. */
-export interface Position {
-  longitude: number
-  latitude: number
-}
+export type { Position }
 export interface ChosenPlace extends Position {
   name: string
   address: string

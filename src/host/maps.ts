@@ -1,4 +1,4 @@
-import type { Position } from './location'
+import type { Position } from './gcj02'
 
 /** The centres of the maps on the app's pages, by the id of the `MapView`. */
 const centres = new Map<string, () => Position>()

@@ -1,4 +1,10 @@
-import type { HostSettings } from './start'
+/** Settings of the machine that serves the app, read from #host-settings in the document. A release has none. */
+export interface HostSettings {
+  mapPicker: { amapScriptUrl: string; placeSearchUrl: string; reverseGeocodeUrl: string }
+  osName?: 'android' | 'ios'
+  outsideApps?: string
+  pageAddresses?: Record<string, string>
+}
 
 let settings: HostSettings = { mapPicker: { amapScriptUrl: '', placeSearchUrl: '', reverseGeocodeUrl: '' } }
 

@@ -1,12 +1,14 @@
 import { createApp, h, render, type App, type Component } from 'vue'
+import type { AppConfig } from '@/config/app'
 import { launchApp } from './appLife'
 import { after } from './clock'
 import { awaitFirstPicture } from './firstPicture'
 import { log } from './log'
-import { setHostSettings } from './settings'
+import { setHostSettings, type HostSettings } from './settings'
 import { readAddress } from './stack/address'
 import { addressInBar } from './stack/history'
 import { openFirstPage, setRoutes } from './stack/navigation'
+import type { RouteRecord } from './stack/page'
 import { endLaunchScreen, StartFailure } from './stack/startFailure'
 import { setPlace } from './stack/view'
 import { prepareStorage } from './storage'
@@ -14,44 +16,9 @@ import { prepareSystem } from './system'
 import { listenToSystem } from './systemEvents'
 import { preloadDialogs } from './ui'
 
-export interface LaunchOptions {
-  path: string
-  query: Record<string, string>
-  scene?: string | number
-}
-export interface RouteRecord {
-  /** without leading "/" */
-  path: string
-  title: string
-  component: () => Promise<Component>
-  /** the host draws a navigation bar with the title */
-  systemBar?: boolean
-  pullDown?: boolean
-  /** px before the page's bottom at which its end counts as reached, 50 when absent */
-  reachBottom?: number
-  backGesture?: boolean
-  pageScroll?: boolean
-  keyboardResize?: boolean
-  background?: string
-  /** the query holds a secret and appears in no address */
-  privateQuery?: boolean
-}
-export interface AppConfig {
-  name: string
-  description: string
-  entryPage: string
-  background: string
-  timeouts: Record<'request' | 'socket' | 'upload' | 'download', number>
-}
-/** Settings of the machine that serves the app, read from #host-settings in the document. A release has none. */
-export interface HostSettings {
-  mapPicker: { amapScriptUrl: string; placeSearchUrl: string; reverseGeocodeUrl: string }
-  osName?: 'android' | 'ios'
-  outsideApps?: string
-  pageAddresses?: Record<string, string>
-}
-
-export { onAppHide, onAppLaunch, onAppShow } from './appLife'
+export { onAppHide, onAppLaunch, onAppShow, type LaunchOptions } from './appLife'
+export type { HostSettings } from './settings'
+export type { RouteRecord } from './stack/page'
 
 /** The page that the browser's address names, without leading "/"; empty on a phone. */
 export const askedRoute = (): string => readAddress(addressInBar()).route

@@ -2,15 +2,15 @@ import { Capacitor } from '@capacitor/core'
 import { version } from '../../package.json'
 import { onAppShow } from './appLife'
 import { frameSize } from './frameSize'
+import type { Edges } from './geometry'
 import { touchWithMouse } from './mouseTouch'
 import { permissionStates, refreshPermissions, type PermissionStates } from './permissionStates'
 import { phonePlugin } from './phonePlugin'
 import { seam } from './seam'
 import { hostSettings } from './settings'
 
-export { measure, measureAll, scrollIntoView, touchCount, touchPoint, type ElementBox } from './geometry'
+export { measure, measureAll, scrollIntoView, touchCount, touchPoint, type Edges, type ElementBox } from './geometry'
 
-export type Edges = Record<'top' | 'right' | 'bottom' | 'left', number>
 export interface SystemInfo {
   runtime: 'app'
   osName: 'android' | 'ios'

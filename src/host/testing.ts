@@ -1,9 +1,9 @@
 import { createApp, effectScope, type VNode } from 'vue'
 import { hideApp, showApp } from './appLife'
+import type { LaunchOptions } from './appLife'
 import { setStandIn } from './seam'
 import { createChannel, type ChannelEvents } from './stack/channel'
 import { createPage, pageKey, tell } from './stack/page'
-import type { LaunchOptions } from './start'
 
 export { fakeRenderEnv } from './renderTesting'
 

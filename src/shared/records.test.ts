@@ -7,7 +7,7 @@ import {
   getLatestNegotiationContent,
   hasAftersaleableItems,
   supportedAftersaleTypesOf,
-} from '@/shared/order/aftersales'
+} from '@/shared/aftersale/aftersales'
 import { buildCouponSelectionParams, orderConfirmAccessors } from '@/shared/order/checkout'
 import { orderTabKey, type OrderItem } from '@/shared/order/orders'
 import {

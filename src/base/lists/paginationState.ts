@@ -1,4 +1,5 @@
 import { ref, shallowRef, type Ref, type ShallowRef } from 'vue'
+import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { toText } from '@/base/values'
 
 /** What a paged list has loaded so far. Kept under a key it outlives its page. */
@@ -28,9 +29,13 @@ export const createPaginationState = <T>(): PaginationState<T> => ({
 
 const paginationStateCache = new Map<string, PaginationState<unknown>>()
 
-export function keyedPaginationState<T>(key: string): PaginationState<T> {
+const buyerLists = new Set<PaginationState<unknown>>()
+forgetWithLogin(() => buyerLists.forEach(resetPagination))
+
+export function keyedPaginationState<T>(key: string, ofBuyer: boolean): PaginationState<T> {
   const state = paginationStateCache.get(key) ?? createPaginationState<unknown>()
   paginationStateCache.set(key, state)
+  if (ofBuyer) buyerLists.add(state)
   return state as PaginationState<T>
 }
 

@@ -86,10 +86,10 @@ test('a changed filter resets and refreshes, and the older answer is dropped', a
 
 test("a kept list is found again; the buyer's own is gone after a logout, a public one stays", async () => {
   const fetchPage = vi.fn(async () => ({ list: rows(1, 2) }))
-  const mine = usePagination(fetchPage, { stateKey: 'recruitment:mine:all', immediate: false })
+  const mine = usePagination(fetchPage, { stateKey: 'recruitment:mine:all', ofBuyer: true, immediate: false })
   const hall = usePagination(fetchPage, { stateKey: 'market-hall:sale' })
   await mine.refresh()
-  const again = usePagination(fetchPage, { stateKey: 'recruitment:mine:all' })
+  const again = usePagination(fetchPage, { stateKey: 'recruitment:mine:all', ofBuyer: true })
   expect([ids(again.list.value), fetchPage.mock.calls.length]).toEqual(['1,2', 2])
 
   const late = again.refresh()

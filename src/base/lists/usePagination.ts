@@ -17,6 +17,8 @@ export interface PaginationOptions<T> {
   immediate?: boolean
   /** keeps the list for the next page that asks with the same key */
   stateKey?: string
+  /** the kept list holds the buyer's own records and goes with the login */
+  ofBuyer?: boolean
   /** rows that move while the buyer scrolls come twice; the second one is dropped */
   getItemKey?: (item: T) => unknown
 }
@@ -27,9 +29,9 @@ export interface PaginationOptions<T> {
  */
 export function usePagination<T>(
   fetchPage: (request: PageRequest) => Promise<FetchedPage<T>>,
-  { pageSize = 10, immediate = true, stateKey, getItemKey }: PaginationOptions<T> = {},
+  { pageSize = 10, immediate = true, stateKey, ofBuyer = false, getItemKey }: PaginationOptions<T> = {},
 ) {
-  const state = stateKey ? keyedPaginationState<T>(stateKey) : createPaginationState<T>()
+  const state = stateKey ? keyedPaginationState<T>(stateKey, ofBuyer) : createPaginationState<T>()
   const { list, loading, error, hasMore, page } = state
 
   async function load(asked: number, isAppending: boolean): Promise<void> {

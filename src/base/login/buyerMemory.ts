@@ -1,15 +1,31 @@
 import { callSafely } from '@/host/callSafely'
+import type { SessionProblem } from './session'
 
-const forgetters: (() => void)[] = []
-
-/**
- * For modules that hold something of the buyer in memory: what they pass runs when the login ends and when the buyer
- * clears the app's cache.
- */
-export function forgetWithBuyer(forget: () => void): void {
-  forgetters.push(forget)
+const forgetters = {
+  always: [] as ((reason?: SessionProblem) => void)[],
+  withLogin: [] as ((reason?: SessionProblem) => void)[],
 }
 
+/**
+ * For modules that hold something of the buyer in memory: what they pass runs when the login ends or gives way to
+ * another buyer's, and when the buyer clears the app's cache.
+ */
+export function forgetWithBuyer(forget: () => void): void {
+  forgetters.always.push(forget)
+}
+
+/** The same for what a cleared cache must not take away, the cart for one: it goes with the login only. */
+export function forgetWithLogin(forget: (reason?: SessionProblem) => void): void {
+  forgetters.withLogin.push(forget)
+}
+
+/** For a cleared cache: the login stays. */
 export function forgetBuyerMemory(): void {
-  for (const forget of forgetters) callSafely(forget)
+  for (const forget of forgetters.always) callSafely(forget)
+}
+
+/** For the end of a login, and for the change to another buyer's. */
+export function forgetLoginMemory(reason?: SessionProblem): void {
+  for (const forget of forgetters.withLogin) callSafely(() => forget(reason))
+  forgetBuyerMemory()
 }

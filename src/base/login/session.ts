@@ -1,16 +1,98 @@
-import { getActivePinia } from 'pinia'
-import { isTokenExpired } from './tokenExpiry'
-import { readStoredSession, useUserStore, type Session } from './userStore'
+import { defineStore, getActivePinia } from 'pinia'
+import { ref, shallowRef, toRef } from 'vue'
+import { readStorage, removeStorage, writeStorage } from '@/base/storage'
+import { TOKEN_EXPIRES_AT_KEY, TOKEN_KEY, USER_INFO_KEY } from '@/base/storageKeys'
+import { toText } from '@/base/values'
+import { isTokenExpired, resolveTokenExpiry } from './tokenExpiry'
 
-export type { Session }
+/** 1 enterprise buyer, 2 personal buyer */
+export type UserType = 1 | 2
+
+/** The signed-in buyer; what follows `phone` comes with a refreshed profile. */
+export interface AuthUserInfo {
+  userId: string
+  userType: UserType
+  username: string
+  displayName?: string
+  mobile?: string
+  clientType?: string
+  nickname?: string
+  phone?: string
+  avatar?: string
+  gender?: number
+  birthday?: string
+  /** 0 unverified, 1 pending, 2 approved, 3 rejected */
+  certStatus?: number
+  isNewUser?: boolean
+  status?: number
+  wxOpenidMini?: string
+  wxOpenidApp?: string
+  wxUnionid?: string
+  wxNickname?: string
+  wxAvatar?: string
+}
+
+export interface Session {
+  /** empty when nobody is logged in */
+  token: string
+  /** ms; null: lasts until the server refuses it */
+  expiresAt: number | null
+  userInfo: AuthUserInfo | null
+}
 
 /** Why a login does not hold; "logout" is only ever a reason to clear it. */
 export type SessionProblem = 'missing' | 'local-expired' | 'server-expired' | 'logout'
 
+function readStoredSession(): Session {
+  const token = toText(readStorage(TOKEN_KEY))
+  return {
+    token,
+    expiresAt: resolveTokenExpiry(token, readStorage(TOKEN_EXPIRES_AT_KEY)),
+    userInfo: readStorage<AuthUserInfo>(USER_INFO_KEY),
+  }
+}
+
+/** The login as this phone holds it. Pages read it through the user store. */
+export const useSessionStore = defineStore('session', () => {
+  const stored = readStoredSession()
+  const token = ref(stored.token)
+  const expiresAt = ref(stored.expiresAt)
+  const userInfo = shallowRef(stored.userInfo)
+
+  function keepToken(newToken: string, explicitExpiry: number | null = null) {
+    token.value = newToken
+    expiresAt.value = resolveTokenExpiry(newToken, explicitExpiry)
+    if (newToken) writeStorage(TOKEN_KEY, newToken)
+    else removeStorage(TOKEN_KEY)
+    if (expiresAt.value === null) removeStorage(TOKEN_EXPIRES_AT_KEY)
+    else writeStorage(TOKEN_EXPIRES_AT_KEY, expiresAt.value)
+  }
+
+  function keepUser(user: AuthUserInfo | null) {
+    userInfo.value = user
+    if (user) writeStorage(USER_INFO_KEY, user)
+    else removeStorage(USER_INFO_KEY)
+  }
+
+  return {
+    token,
+    expiresAt,
+    userInfo,
+    // Judged at every read: a computed value would go on saying yes after the login has run out.
+    isLoggedIn: toRef(() => userInfo.value !== null && !isTokenExpired(token.value, expiresAt.value)),
+    keepToken,
+    keepUser,
+    drop() {
+      keepToken('')
+      keepUser(null)
+    },
+  }
+})
+
 /** The login as the app holds it; before the stores exist, as the phone keeps it. */
 export function readSession(): Session {
   if (!getActivePinia()) return readStoredSession()
-  const { token, expiresAt, userInfo } = useUserStore()
+  const { token, expiresAt, userInfo } = useSessionStore()
   return { token, expiresAt, userInfo }
 }
 

@@ -1,10 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { connectSandbox } from '@/../sandbox/browser/testing'
-import { useUserStore } from '@/base/login/userStore'
 import { httpClient } from '@/base/request/request'
 import { addBlob } from '@/host/localFiles'
 import { memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { uploadApi } from './upload'
 
 let undo = () => {}

@@ -1,13 +1,14 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
-import { useUserStore, type AuthUserInfo } from '@/base/login/userStore'
-import { requestConfig } from '@/config/request'
+import type { AuthUserInfo } from '@/base/login/session'
 import { hostError } from '@/host/error'
 import type { HttpAnswer, HttpRequest } from '@/host/http'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import type { ModalAnswer } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
 import { httpClient, type RequestOptions } from './request'
+import { requestConfig } from './requestConfig'
 
 const userInfo: AuthUserInfo = { userId: '7', userType: 1, username: 'buyer_7' }
 

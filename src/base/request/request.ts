@@ -3,12 +3,12 @@ import { AuthRequiredError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
 import { getSessionProblem, readSession } from '@/base/login/session'
 import { getCurrentPageUrl } from '@/base/pagePath'
-import { requestConfig } from '@/config/request'
 import type { HostError } from '@/host/error'
 import { request, type HttpRequest } from '@/host/http'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { waitForNetwork } from './networkWait'
+import { requestConfig } from './requestConfig'
 
 export interface RequestOptions {
   /** applied over the default "Content-Type" */

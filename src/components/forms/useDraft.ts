@@ -1,6 +1,5 @@
 import { ref, type Ref } from 'vue'
-import { isSessionValid } from '@/base/login/session'
-import { useUserStore } from '@/base/login/userStore'
+import { isSessionValid, readSession } from '@/base/login/session'
 import { toText } from '@/base/values'
 import { onPageUnload } from '@/host/pages'
 
@@ -26,7 +25,7 @@ export function useDraft<T extends object>(initial: Readonly<T>) {
     form.value = { ...original, ...kept }
   }
 
-  const userId = toText(useUserStore().userInfo?.userId)
+  const userId = toText(readSession().userInfo?.userId)
   let key = ''
   onPageUnload(() => {
     if (!isSessionValid() && isChanged()) interrupted = { key, typed: typed() }

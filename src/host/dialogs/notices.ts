@@ -1,13 +1,6 @@
 import { createApp, shallowReactive, type App } from 'vue'
 import { after } from '../clock'
-import NoticesView from './Notices.vue'
-
-/** Toast and loading indicator share the middle of the screen, but neither hides the other. */
-export interface Notices {
-  toast?: { title: string; icon?: 'none' | 'success' }
-  /** the newest is shown */
-  loadings: readonly { title: string; mask?: boolean }[]
-}
+import NoticesView, { type Notices } from './Notices.vue'
 
 const notices = shallowReactive<Notices>({ loadings: [] })
 let view: App | undefined

@@ -1,8 +1,33 @@
-import { hasInjectionContext, inject, onScopeDispose, shallowRef, type InjectionKey, type ShallowRef } from 'vue'
+import {
+  hasInjectionContext,
+  inject,
+  onScopeDispose,
+  shallowRef,
+  type Component,
+  type InjectionKey,
+  type ShallowRef,
+} from 'vue'
 import { callSafely } from '../callSafely'
-import type { RouteRecord } from '../start'
 import type { PageAddress } from './address'
 import type { EventChannel } from './channel'
+
+export interface RouteRecord {
+  /** without leading "/" */
+  path: string
+  title: string
+  component: () => Promise<Component>
+  /** the host draws a navigation bar with the title */
+  systemBar?: boolean
+  pullDown?: boolean
+  /** px before the page's bottom at which its end counts as reached, 50 when absent */
+  reachBottom?: number
+  backGesture?: boolean
+  pageScroll?: boolean
+  keyboardResize?: boolean
+  background?: string
+  /** the query holds a secret and appears in no address */
+  privateQuery?: boolean
+}
 
 /** What a page is told, and what comes with it. */
 export interface PageEvents {

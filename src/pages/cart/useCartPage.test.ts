@@ -1,8 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
-import { useUserStore } from '@/base/login/userStore'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import type { CartItem, CartSnapshot } from '@/shared/cart/cart'
 import { useCartPage } from './useCartPage'
 

@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
 import { newestWins, oneAtATimeForBuyer } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
-import { useUserStore } from '@/base/login/userStore'
+import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { CART_REFRESH_INTERVAL, createPageRefreshGate, invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { recentTabSwitchTarget, switchTabPage } from '@/base/navigation/tabPages'
@@ -14,6 +14,7 @@ import { toBooleanFlag, toText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
 import { chooseCurrentAddress, formatAddressPlace } from '@/shared/address/addressChoice'
 import { fetchCartGroupList, type CartGroup, type CartItem } from '@/shared/cart/cart'
 import {
@@ -37,6 +38,8 @@ import { useSwipeRows } from './useSwipeRows'
 
 const CART_PAGE = '/pages/cart/index'
 const LEDGER_PAGES = ['/pages/assistant/index', '/pages/assistant/record']
+
+forgetWithLogin(() => invalidatePageRefresh(CART_PAGE))
 
 /** The buyer's cart. A change shows at once; the server follows, and has the last word. */
 export function useCartPage() {

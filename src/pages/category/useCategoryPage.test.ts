@@ -1,11 +1,12 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useUserStore, type AuthUserInfo } from '@/base/login/userStore'
+import type { AuthUserInfo } from '@/base/login/session'
 import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { useAppStore } from '@/base/place/appStore'
 import type { ElementBox } from '@/host/system'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { useCategoryPage } from './useCategoryPage'
 
 const node = (id: string, children: object[] = []) => ({ id, categoryName: id, children })

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { useUserStore } from '@/base/login/userStore'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { buildEmbeddedChatUrl } from '@/shared/chat/chatAddress'
 import { useChatWebView } from './useChatWebView'
 

@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed } from 'vue'
-import { useUserStore } from '@/base/login/userStore'
 import { useLocation } from '@/base/place/useLocation'
+import { useUserStore } from '@/shared/account/userStore'
 import { chooseCurrentAddress, formatAddressPlace } from '@/shared/address/addressChoice'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useUserStore } from '@/base/login/userStore'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { useDetail } from './useDetail'
 
 const sku = (id: string, stockQty: number) => ({ id, stockQty, retailPrice: 9.9 })

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { useUserStore } from '@/base/login/userStore'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { useSearchPage } from './useSearchPage'
 import { useSearchResult } from './useSearchResult'
 

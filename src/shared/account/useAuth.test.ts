@@ -1,9 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
-import { useUserStore, type AuthUserInfo } from '@/base/login/userStore'
+import type { AuthUserInfo } from '@/base/login/session'
 import type { HttpRequest } from '@/host/http'
 import { memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { mergeAuthUserInfo, useAuth } from './useAuth'
 
 const login = { token: 'new', expiresIn: 3600, userId: '7', displayName: '张小禾', mobile: '13800138000', userType: 1 }

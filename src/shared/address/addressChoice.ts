@@ -1,5 +1,5 @@
-import { useUserStore } from '@/base/login/userStore'
 import { openPage } from '@/base/navigation/router'
+import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from './address'
 import { setHomeAddressSelection } from './savedAddress'
 

@@ -1,6 +1,6 @@
 import { sameBuyer } from '@/base/lateAnswers'
-import { useUserStore } from '@/base/login/userStore'
 import { quiet } from '@/base/request/request'
+import { useUserStore } from '@/shared/account/userStore'
 import { getDefaultShippingAddress, listShippingAddresses, type Address } from './address'
 
 /** Brings the buyer's addresses up to date before a checkout is priced for one of them; answers the default one. */

@@ -1,11 +1,11 @@
 import { storeToRefs } from 'pinia'
 import { computed } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
-import { useUserStore } from '@/base/login/userStore'
 import { isPermissionDenied } from '@/base/permission'
 import { toProductLocation, toProductRegion } from '@/base/place/region'
 import { useLocation } from '@/base/place/useLocation'
 import { now } from '@/host/clock'
+import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from './address'
 import { hasValidAddressId } from './savedAddress'
 

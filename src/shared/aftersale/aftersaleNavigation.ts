@@ -2,8 +2,8 @@ import { openPage } from '@/base/navigation/router'
 import { toText } from '@/base/values'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
-import type { AftersaleApplyResult } from '@/shared/order/aftersales'
 import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
+import type { AftersaleApplyResult } from './aftersales'
 
 /** Opens the case that the buyer has just applied for. Its id stands only in the order, found by the case's number. */
 export async function navigateToAftersaleAfterApply(

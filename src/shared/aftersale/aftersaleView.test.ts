@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Aftersale } from '@/shared/order/aftersales'
+import type { Aftersale } from './aftersales'
 import { aftersaleAmountText, aftersaleRowAmountText, buildAftersaleStatusView } from './aftersaleView'
 
 const negotiations = [

@@ -9,7 +9,7 @@ import {
   type AftersaleListItem,
   type AftersaleType,
   type Deadline,
-} from '@/shared/order/aftersales'
+} from './aftersales'
 
 export const AFTERSALE_TYPE_TEXTS: Readonly<Record<AftersaleType, { title: string; subtitle: string }>> = {
   REFUND_ONLY: { title: '申请退款', subtitle: '无需退货' },

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
-import { useUserStore } from '@/base/login/userStore'
 import { memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import type { CartItem, CartSnapshot } from './cart'
 import { useCartStore } from './cartStore'
 

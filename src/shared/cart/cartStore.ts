@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { sameBuyer } from '@/base/lateAnswers'
+import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { toFiniteNumber, toText } from '@/base/values'
 import type { CartItem, CartOperationResult, CartSnapshot } from './cart'
 import {
@@ -196,3 +197,5 @@ export const useCartStore = defineStore('cart', () => {
     setItemCount,
   }
 })
+
+forgetWithLogin(() => useCartStore().clearCart())

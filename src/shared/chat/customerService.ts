@@ -1,8 +1,8 @@
 import { promptLogin } from '@/base/login/authCoordinator'
 import { openPage } from '@/base/navigation/router'
 import { USER_PAGE } from '@/base/pagePath'
+import { resolveClientPlatform } from '@/base/request/clientPlatform'
 import { getRequestToken } from '@/base/request/request'
-import { resolveClientPlatform } from '@/config/clientPlatform'
 import { toast } from '@/host/ui'
 import { buildChatUrl, type ChatLaunchContext } from './chatAddress'
 

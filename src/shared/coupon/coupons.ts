@@ -1,8 +1,6 @@
-import { readCountedPage, type CursorPage, type PageAnswer, type PageQuery, type PageResult } from '@/base/lists/paging'
-import type { RegionRecord } from '@/base/place/region'
+import { readCountedPage, type PageAnswer, type PageQuery, type PageResult } from '@/base/lists/paging'
 import { httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
-import { productListRequest, withProductImages, type ProductSummary } from '@/shared/product/products'
 
 /** A coupon to claim or one that the buyer holds. */
 export interface CouponRecord {
@@ -57,23 +55,4 @@ export function getUserCoupon(id: string): Promise<CouponRecord> {
 export async function fetchUserCouponPage(query: PageQuery & { status?: number }): Promise<PageResult<CouponRecord>> {
   const path = `${families.coupon}/user-coupon/findByPage`
   return readCountedPage(await httpClient.get<PageAnswer<CouponRecord>>(path, query, quiet), query, (coupon) => coupon)
-}
-
-export interface CouponProductsQuery extends RegionRecord {
-  couponId: string
-  pageSize: number
-  cursor?: string | null
-  keyword?: string
-}
-
-/** The products that the coupon applies to. */
-export function requestCouponProductsPage(query: CouponProductsQuery): Promise<CursorPage<ProductSummary>> {
-  const members = {
-    couponId: query.couponId,
-    pageSize: query.pageSize,
-    cursor: query.cursor || undefined,
-    keyword: query.keyword?.trim() || undefined,
-  }
-  const body = productListRequest(members, query)
-  return withProductImages(httpClient.post(`${families.product}/coupon-products/page`, body, quiet))
 }

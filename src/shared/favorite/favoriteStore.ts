@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { reactive, ref } from 'vue'
+import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { toBooleanFlag, toTrimmedId } from '@/base/values'
 
 /** Favourite flags of one kind of thing, and which answers may still change them. */
@@ -92,3 +93,5 @@ export const useFavoriteStore = defineStore('favorite', () => {
     setShopStatusLoading: (id: unknown, on: boolean) => mark(loadingShopStatusIds, id, on),
   }
 })
+
+forgetWithLogin(() => useFavoriteStore().clearFavoriteState())

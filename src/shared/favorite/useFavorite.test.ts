@@ -1,9 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
-import { useUserStore } from '@/base/login/userStore'
 import type { HttpRequest } from '@/host/http'
 import { memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { useFavorite } from './useFavorite'
 
 let sent: string[]

@@ -2,16 +2,6 @@ import type { PageQuery, ServerPage } from '@/base/lists/paging'
 import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
 import type {
-  Aftersale,
-  AftersaleApplyRequest,
-  AftersaleApplyResult,
-  AftersaleItemQuantity,
-  AftersaleListItem,
-  AftersaleReason,
-  AftersaleType,
-  ReturnShipmentRequest,
-} from './aftersales'
-import type {
   CheckoutPreview,
   CheckoutPreviewRequest,
   OrderSaga,
@@ -129,23 +119,6 @@ export const orderApi = {
   confirmReceipt: (body: OrderIds): Promise<unknown> => httpClient.post(`${families.order}/confirmReceipt`, body),
   /** true when the merchant was reminded */
   remindShipment: (body: OrderIds): Promise<unknown> => httpClient.post(`${families.order}/remindShipment`, body),
-
-  getAftersaleReasons: (aftersaleType: AftersaleType): Promise<AftersaleReason[]> =>
-    httpClient.get(`${families.aftersales}/reasons`, { aftersaleType }, quiet),
-  calculateAftersaleRefundAmount: (body: {
-    subOrderId: string
-    items: AftersaleItemQuantity[]
-  }): Promise<{ refundAmount: number }> => httpClient.post(`${families.aftersales}/calculateRefundAmount`, body, quiet),
-  applyRefund: (body: AftersaleApplyRequest): Promise<AftersaleApplyResult> =>
-    httpClient.post(`${families.aftersales}/applyRefund`, body),
-  getAftersalePage: ({ pageNum, pageSize }: PageQuery): Promise<ServerPage<AftersaleListItem>> =>
-    httpClient.post(`${families.aftersales}/page`, { pageNum, pageSize, count: true }, quiet),
-  getAftersaleDetail: (aftersaleId: string): Promise<Aftersale> =>
-    httpClient.get(`${families.aftersales}/getDetail`, { aftersaleId }, quiet),
-  handleAftersale: (body: { aftersaleId: string; action: 'CANCEL' | 'ESCALATE' }): Promise<unknown> =>
-    httpClient.post(`${families.aftersales}/handle`, body),
-  submitReturnShipment: (body: ReturnShipmentRequest): Promise<unknown> =>
-    httpClient.post(`${families.aftersales}/return-shipment`, body),
 }
 
 /** Shown while the server's own tabs are missing. */

@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { useUserStore } from '@/base/login/userStore'
+import { clearSession } from '@/base/login/clearSession'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import {
@@ -74,6 +74,6 @@ test('an answer from before the app was left counts for nothing, and the next re
 })
 
 test('without a login nothing is asked, and the payment stays known', async () => {
-  useUserStore().logout()
+  clearSession('logout')
   expect([await resumePendingPayment(), asked, loadPendingPayment()?.paymentNo]).toEqual([undefined, 0, 'P1'])
 })

@@ -1,5 +1,5 @@
+import { hasAftersaleableItems } from '@/shared/aftersale/aftersales'
 import { canApplyInvoice, getInvoiceApplyText, isInvoiceViewable } from '@/shared/invoice/invoiceRules'
-import { hasAftersaleableItems } from '@/shared/order/aftersales'
 import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
 import { getOrderActionGroup, normalizeOrderStatus } from '@/shared/order/orderStatus'
 import { getItemReviewEntry, HIDDEN_REVIEW_ENTRY, type ReviewEntryState } from '@/shared/review/reviewRules'

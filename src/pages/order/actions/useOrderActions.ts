@@ -14,7 +14,7 @@ import {
   type AftersaleApplyResult,
   type AftersalesOrderSnapshot,
   type AftersaleType,
-} from '@/shared/order/aftersales'
+} from '@/shared/aftersale/aftersales'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
 import { getOrderActionGroup } from '@/shared/order/orderStatus'

@@ -2,7 +2,8 @@ import { shallowReactive, type Ref } from 'vue'
 import { sameBuyer } from '@/base/lateAnswers'
 import { withPage } from '@/base/lists/paginationState'
 import { listOf } from '@/base/lists/paging'
-import { usePageState } from '@/base/navigation/pageState'
+import { forgetWithLogin } from '@/base/login/buyerMemory'
+import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import { ORDER_LIST_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { toText } from '@/base/values'
 import { now } from '@/host/clock'
@@ -20,6 +21,8 @@ export interface ListedOrder {
   /** when its time to pay ends */
   payUntil?: number
 }
+forgetWithLogin(() => resetPageStatePrefix('order:'))
+
 /** What one tab has loaded so far. */
 export interface OrderListTabState {
   list: ListedOrder[]

@@ -1,7 +1,7 @@
-import { useUserStore } from '@/base/login/userStore'
 import { quiet } from '@/base/request/request'
 import { isSameId, sleep } from '@/base/values'
 import { log } from '@/host/log'
+import { useUserStore } from '@/shared/account/userStore'
 import { getDefaultShippingAddress, type Address } from '@/shared/address/address'
 
 /**

@@ -2,7 +2,6 @@ import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { formatFullAddress } from '@/base/format'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
-import { useUserStore } from '@/base/login/userStore'
 import { goBack, openPage } from '@/base/navigation/router'
 import { quiet, type RequestOptions } from '@/base/request/request'
 import { showFailure } from '@/base/request/showError'
@@ -13,6 +12,7 @@ import { setClipboard } from '@/host/device'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow, onPageUnload, openerChannel } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
 import {
   deleteShippingAddress,
   getDefaultShippingAddress,

@@ -2,7 +2,6 @@ import { computed, ref } from 'vue'
 import { formatRegion } from '@/base/format'
 import { oneAtATime, sameBuyer } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
-import { useUserStore } from '@/base/login/userStore'
 import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { isCancelledOrGuarded, isPermissionError } from '@/base/permission'
@@ -16,6 +15,7 @@ import type { Position } from '@/host/location'
 import { log } from '@/host/log'
 import { onPageLoad, openerChannel } from '@/host/pages'
 import { toast } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
 import {
   createShippingAddress,
   getShippingAddress,

@@ -1,8 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
-import { useUserStore } from '@/base/login/userStore'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { useUserPage } from './useUserPage'
 import { useUserProfileEdit } from './useUserProfileEdit'
 

@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { sameBuyer } from '@/base/lateAnswers'
-import { usePageState } from '@/base/navigation/pageState'
+import { forgetWithLogin } from '@/base/login/buyerMemory'
+import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import { log } from '@/host/log'
 import {
   getBuyerProfileContext,
@@ -9,6 +10,8 @@ import {
   type BuyerProfileHome,
 } from '@/shared/account/profile'
 import { useAuth } from '@/shared/account/useAuth'
+
+forgetWithLogin(() => resetPageStatePrefix('user:'))
 
 /** What the buyer's own pages know of the buyer. They all see the same, and it stays when they close. */
 export function useUserCenter() {

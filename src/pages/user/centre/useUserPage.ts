@@ -1,9 +1,10 @@
 import { computed, ref, watch } from 'vue'
 import { maskPhone } from '@/base/format'
 import { redirectToLogin } from '@/base/login/authCoordinator'
+import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { ASSET_GROUPS, USER_AVATAR_PLACEHOLDER_PATH } from '@/base/media/assets'
 import { resolveCdnUrl } from '@/base/media/cdn'
-import { createPageRefreshGate, USER_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
+import { createPageRefreshGate, invalidatePageRefresh, USER_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { USER_PAGE } from '@/base/pagePath'
 import { writeStorage } from '@/base/storage'
@@ -56,6 +57,8 @@ const services: Service[] = [
   },
 ]
 const invitation = page('我的邀请', ASSET_GROUPS.user.invitationEntry, '/pages/user/invitation')
+
+forgetWithLogin(() => invalidatePageRefresh(USER_PAGE))
 
 export function useUserPage() {
   const { authUser, isLoggedIn, profileHome, profileContext, couponCount, fetchProfile } = useUserCenter()

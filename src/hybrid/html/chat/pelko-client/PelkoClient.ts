@@ -62,9 +62,9 @@ export class PelkoClient {
     )
     // In this order they hear of notifications. The group and conversation services come after the user's,
     // the storage service comes before the last.
-    this.userService = new UserService(this)
-    this.messageService = new MessageService(this)
-    this.notificationService = new NotificationService(this)
+    this.userService = new UserService(this.driver)
+    this.messageService = new MessageService(this.driver, this.userService)
+    this.notificationService = new NotificationService(this.driver)
   }
 
   /** Nothing shares connections yet. */

@@ -1,11 +1,11 @@
+import { now } from '@/host/clock'
 import type { Message as WireMessage } from '../codec/chat'
 import type { PelkoNotificationData, PelkoRequest } from '../codec/envelopes'
 import { AudioFile, File, ImageFile, VideoFile } from '../codec/storage'
 import { UserLocation } from '../codec/user'
 import type { NotificationCopy } from '../driver/DriverMessageService'
-import { now } from '@/host/clock'
+import type { PelkoDriver } from '../driver/PelkoDriver'
 import { BuiltinSystemMessageType } from '../enums'
-import type { PelkoClient } from '../PelkoClient'
 import { Response } from '../Response'
 import { ResponseError } from '../ResponseError'
 import { uniqueArray } from '../util/CollectionUtil'
@@ -13,6 +13,7 @@ import { getDateTimeStr } from '../util/DataParser'
 import { Listeners } from '../util/Listeners'
 import { getLongOrThrow, transformOrEmpty, type BytesByPosition, type Plain } from '../util/NotificationUtil'
 import { areAllFalsy, isFalsy, throwIfAnyFalsy } from '../util/Validator'
+import type { UserService } from './UserService'
 
 type Id = string | number
 
@@ -69,8 +70,11 @@ export class MessageService {
   readonly removeMessageListener = this.messageListeners.remove
   private mentionedUserIdsParser?: MentionedUserIdsParser
 
-  constructor(private readonly client: PelkoClient) {
-    client.driver.addNotificationListener((notification) => this.onNotification(notification))
+  constructor(
+    private readonly driver: PelkoDriver,
+    private readonly userService: UserService,
+  ) {
+    driver.addNotificationListener((notification) => this.onNotification(notification))
   }
 
   /** Answers the id of the new message. */
@@ -124,16 +128,16 @@ export class MessageService {
   }
 
   private async createMessage(createMessageRequest: PelkoRequest['createMessageRequest']): Promise<Response<string>> {
-    return Response.fromNotification(await this.client.driver.send({ createMessageRequest }), getLongOrThrow)
+    return Response.fromNotification(await this.driver.send({ createMessageRequest }), getLongOrThrow)
   }
 
   private async updateMessage(updateMessageRequest: PelkoRequest['updateMessageRequest']): Promise<Response<null>> {
-    return Response.fromNotification(await this.client.driver.send({ updateMessageRequest }))
+    return Response.fromNotification(await this.driver.send({ updateMessageRequest }))
   }
 
   private query(options: QueryMessagesOptions, defaults: { maxCount: number; withTotal: boolean }) {
     const { ids, areGroupMessages, areSystemMessages, fromIds, deliveryDateStart, deliveryDateEnd } = options
-    return this.client.driver.send({
+    return this.driver.send({
       queryMessagesRequest: {
         ids,
         areGroupMessages,
@@ -177,7 +181,7 @@ export class MessageService {
 
   private _parseMessageAddition(message: Message): MessageAddition {
     const mentionedUserIds = this.mentionedUserIdsParser?.(message) ?? []
-    const { userId } = this.client.userService.userInfo
+    const { userId } = this.userService.userInfo
     return {
       isMentioned: mentionedUserIds.some((id) => id === userId),
       mentionedUserIds,

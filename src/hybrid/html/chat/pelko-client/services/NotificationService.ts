@@ -1,5 +1,5 @@
 import type { NotificationCopy } from '../driver/DriverMessageService'
-import type { PelkoClient } from '../PelkoClient'
+import type { PelkoDriver } from '../driver/PelkoDriver'
 import { Listeners } from '../util/Listeners'
 
 export interface Notification {
@@ -14,8 +14,8 @@ export class NotificationService {
   readonly addNotificationListener = this.listeners.add
   readonly removeNotificationListener = this.listeners.remove
 
-  constructor(client: PelkoClient) {
-    client.driver.addNotificationListener(({ timestamp, relayedRequest, closeStatus }) => {
+  constructor(driver: PelkoDriver) {
+    driver.addNotificationListener(({ timestamp, relayedRequest, closeStatus }) => {
       if (!relayedRequest || relayedRequest.createMessageRequest || closeStatus) return
       this.listeners.call([{ timestamp: new Date(Number(timestamp)), relayedRequest }])
     })

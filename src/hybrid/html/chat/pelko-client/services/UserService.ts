@@ -1,5 +1,5 @@
+import type { PelkoDriver } from '../driver/PelkoDriver'
 import { DeviceType, SessionCloseStatus, UserStatus } from '../enums'
-import type { PelkoClient } from '../PelkoClient'
 import { Response } from '../Response'
 import { ResponseError } from '../ResponseError'
 import { ResponseStatusCode } from '../ResponseStatusCode'
@@ -54,8 +54,7 @@ export class UserService {
   readonly addOnOfflineListener = this.offline.add
   readonly removeOnOfflineListener = this.offline.remove
 
-  constructor(private readonly client: PelkoClient) {
-    const { driver } = client
+  constructor(private readonly driver: PelkoDriver) {
     driver.addOnDisconnectedListener(() => this._changeToOffline({ closeStatus: SessionCloseStatus.CONNECTION_CLOSED }))
     driver.addNotificationListener(({ closeStatus, code, reason }) => {
       if (closeStatus) this._changeToOffline({ closeStatus, businessStatus: code, reason })
@@ -94,7 +93,7 @@ export class UserService {
     await this._connect()
     if (this.isLoggedIn && JSON.stringify(info) === JSON.stringify(this.info)) return Response.nullValue()
 
-    const answer = await this.client.driver.send({
+    const answer = await this.driver.send({
       createSessionRequest: {
         version: 1,
         userId,
@@ -112,7 +111,7 @@ export class UserService {
 
   /** `immediate` closes the connection; otherwise only the session ends. */
   async logout({ immediate = true }: { immediate?: boolean } = {}): Promise<Response<null>> {
-    const { driver } = this.client
+    const { driver } = this
     if (immediate) await driver.disconnect()
     else {
       await driver.send({ deleteSessionRequest: {} }).catch((failure: ResponseError) => {
@@ -126,7 +125,7 @@ export class UserService {
   async updateOnlineStatus({ onlineStatus }: { onlineStatus: string | number }): Promise<Response<null>> {
     const userStatus = UserService._parseUserStatus(onlineStatus)
     if (userStatus == null) return ResponseError.notFalsyPromise('onlineStatus')
-    const answer = await this.client.driver.send({ updateUserOnlineStatusRequest: { userStatus } })
+    const answer = await this.driver.send({ updateUserOnlineStatusRequest: { userStatus } })
     if (this.isLoggedIn) this.info.onlineStatus = userStatus // the session may have ended meanwhile
     return Response.fromNotification(answer)
   }
@@ -134,7 +133,7 @@ export class UserService {
   /** Ends the user's sessions on all devices of these types. */
   async disconnectOnlineDevices({ deviceTypes }: { deviceTypes: (string | number)[] }): Promise<Response<null>> {
     if (isFalsy(deviceTypes)) return ResponseError.notFalsyPromise('deviceTypes', true)
-    const answer = await this.client.driver.send({
+    const answer = await this.driver.send({
       updateUserOnlineStatusRequest: {
         userStatus: UserStatus.OFFLINE,
         deviceTypes: deviceTypes.map((type) => UserService._parseDeviceType(type) ?? DeviceType.DESKTOP),
@@ -160,12 +159,12 @@ export class UserService {
   }
 
   private async _connect(): Promise<void> {
-    if (!this.client.driver.isConnected) await this.client.driver.connect()
+    if (!this.driver.isConnected) await this.driver.connect()
   }
 
   private _changeToOnline(): void {
     if (this.isLoggedIn) return
-    this.client.driver.stateStore().isSessionOpen = true
+    this.driver.stateStore().isSessionOpen = true
     this.online.call([])
   }
 
@@ -173,7 +172,7 @@ export class UserService {
   private _changeToOffline(reason: SessionOfflineInfo): void {
     if (!this.isLoggedIn) return
     this.info.onlineStatus = UserStatus.OFFLINE
-    this.client.driver.stateStore().isSessionOpen = false
+    this.driver.stateStore().isSessionOpen = false
     this.offline.call([reason])
   }
 }

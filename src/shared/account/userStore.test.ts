@@ -1,9 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { clearSession } from '@/base/login/clearSession'
+import type { AuthUserInfo } from '@/base/login/session'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import type { Address } from '@/shared/address/address'
 import { useFavoriteStore } from '@/shared/favorite/favoriteStore'
-import { useUserStore, type AuthUserInfo } from './userStore'
+import { useUserStore } from './userStore'
 
 const userInfo: AuthUserInfo = { userId: '7', userType: 1, username: 'buyer_7' }
 const address = (addressId: string, isDefault: 0 | 1 = 0) => ({ addressId, isDefault }) as Address
@@ -40,7 +42,7 @@ it('leaves nothing of one buyer to the next', () => {
   user.setSession({ token: 'u', expiresAt: null, userInfo: { ...userInfo, userId: '8' } })
   expect([user.addressList, user.getDefaultAddress(), user.currentAddress]).toEqual([[], null, null])
   expect(useFavoriteStore().isProductFavoriteKnown('1')).toBe(false)
-  user.logout()
+  clearSession('logout')
   expect([...storage.content.keys()]).toEqual([])
 })
 

@@ -1,5 +1,5 @@
-import { appConfig } from './app'
-import { buildEnv } from './buildEnv'
+import { appConfig } from '@/config/app'
+import { buildEnv } from '@/config/buildEnv'
 import { resolveClientPlatform } from './clientPlatform'
 
 /** Built once at start; an unknown platform stops the app here, since no request could be sent. */

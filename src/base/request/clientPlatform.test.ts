@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
+import { buildEnv } from '@/config/buildEnv'
 import { replaceHost } from '@/host/testing'
-import { buildEnv } from './buildEnv'
 import { resolveClientPlatform } from './clientPlatform'
 
 const { clientPlatformCodes } = buildEnv

@@ -1,5 +1,5 @@
+import { buildEnv } from '@/config/buildEnv'
 import { systemInfo } from '@/host/system'
-import { buildEnv } from './buildEnv'
 
 /** The setting that holds the code of each phone platform, and the code the backend knows it by. */
 export const CLIENT_PLATFORM_TABLE: Record<string, { setting: string; expected: string }> = {

@@ -1,4 +1,7 @@
-import type { BuyerOrder, OrderItem } from './orders'
+import type { PageQuery, ServerPage } from '@/base/lists/paging'
+import { httpClient, quiet } from '@/base/request/request'
+import { families } from '@/config/families'
+import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
 
 export type AftersaleType = 'REFUND_ONLY' | 'RETURN_REFUND'
 /** 1 by courier, 2 the buyer brings the goods back */
@@ -99,6 +102,25 @@ export interface Aftersale extends AftersaleListItem {
   inspectionDeadline?: Deadline
   appealDeadline?: Deadline
   returnInfo?: ReturnInfo | null
+}
+
+export const aftersaleApi = {
+  getAftersaleReasons: (aftersaleType: AftersaleType): Promise<AftersaleReason[]> =>
+    httpClient.get(`${families.aftersales}/reasons`, { aftersaleType }, quiet),
+  calculateAftersaleRefundAmount: (body: {
+    subOrderId: string
+    items: AftersaleItemQuantity[]
+  }): Promise<{ refundAmount: number }> => httpClient.post(`${families.aftersales}/calculateRefundAmount`, body, quiet),
+  applyRefund: (body: AftersaleApplyRequest): Promise<AftersaleApplyResult> =>
+    httpClient.post(`${families.aftersales}/applyRefund`, body),
+  getAftersalePage: ({ pageNum, pageSize }: PageQuery): Promise<ServerPage<AftersaleListItem>> =>
+    httpClient.post(`${families.aftersales}/page`, { pageNum, pageSize, count: true }, quiet),
+  getAftersaleDetail: (aftersaleId: string): Promise<Aftersale> =>
+    httpClient.get(`${families.aftersales}/getDetail`, { aftersaleId }, quiet),
+  handleAftersale: (body: { aftersaleId: string; action: 'CANCEL' | 'ESCALATE' }): Promise<unknown> =>
+    httpClient.post(`${families.aftersales}/handle`, body),
+  submitReturnShipment: (body: ReturnShipmentRequest): Promise<unknown> =>
+    httpClient.post(`${families.aftersales}/return-shipment`, body),
 }
 
 /** Titles of a request that the merchant refused, by status. */

@@ -1,59 +1,16 @@
-import { defineStore } from 'pinia'
+import { defineStore, storeToRefs } from 'pinia'
 import { computed, ref, shallowRef, toRef } from 'vue'
+import { forgetLoginMemory, forgetWithLogin } from '@/base/login/buyerMemory'
+import { useSessionStore, type AuthUserInfo, type Session, type UserType } from '@/base/login/session'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
-import { CURRENT_ADDRESS_KEY, TOKEN_EXPIRES_AT_KEY, TOKEN_KEY, USER_INFO_KEY } from '@/base/storageKeys'
+import { CURRENT_ADDRESS_KEY } from '@/base/storageKeys'
 import { toText, toTrimmedId } from '@/base/values'
 import type { Address } from '@/shared/address/address'
 import { useFavoriteStore } from '@/shared/favorite/favoriteStore'
-import { isTokenExpired, resolveTokenExpiry } from './tokenExpiry'
-
-/** 1 enterprise buyer, 2 personal buyer */
-export type UserType = 1 | 2
-
-/** The signed-in buyer; what follows `phone` comes with a refreshed profile. */
-export interface AuthUserInfo {
-  userId: string
-  userType: UserType
-  username: string
-  displayName?: string
-  mobile?: string
-  clientType?: string
-  nickname?: string
-  phone?: string
-  avatar?: string
-  gender?: number
-  birthday?: string
-  /** 0 unverified, 1 pending, 2 approved, 3 rejected */
-  certStatus?: number
-  isNewUser?: boolean
-  status?: number
-  wxOpenidMini?: string
-  wxOpenidApp?: string
-  wxUnionid?: string
-  wxNickname?: string
-  wxAvatar?: string
-}
-
-export interface Session {
-  /** empty when nobody is logged in */
-  token: string
-  /** ms; null: lasts until the server refuses it */
-  expiresAt: number | null
-  userInfo: AuthUserInfo | null
-}
 
 const PERSONAL_BUYER: UserType = 2
 /** The address made from the phone's position is in no list of the server's. */
 const DEVICE_ADDRESS_ID = '0'
-
-export function readStoredSession(): Session {
-  const token = toText(readStorage(TOKEN_KEY))
-  return {
-    token,
-    expiresAt: resolveTokenExpiry(token, readStorage(TOKEN_EXPIRES_AT_KEY)),
-    userInfo: readStorage<AuthUserInfo>(USER_INFO_KEY),
-  }
-}
 
 const isSameAddress = (a: Address | null | undefined, id: unknown) =>
   toTrimmedId(id) !== '' && toTrimmedId(a?.addressId) === toTrimmedId(id)
@@ -61,70 +18,45 @@ const isSameAddress = (a: Address | null | undefined, id: unknown) =>
 const withDefault = (list: Address[], isDefault: (address: Address) => boolean): Address[] =>
   list.map((address) => ({ ...address, isDefault: isDefault(address) ? 1 : 0 }))
 
+/** The buyer who is logged in, and his addresses. */
 export const useUserStore = defineStore('user', () => {
-  const stored = readStoredSession()
-  const token = ref(stored.token)
-  const expiresAt = ref(stored.expiresAt)
-  const userInfo = shallowRef(stored.userInfo)
-  const userType = ref<UserType>(stored.userInfo?.userType ?? PERSONAL_BUYER)
-  // Judged at every read: a computed value would go on saying yes after the login has run out.
-  const isLoggedIn = toRef(() => userInfo.value !== null && !isTokenExpired(token.value, expiresAt.value))
+  const session = useSessionStore()
+  const { token, expiresAt, userInfo } = storeToRefs(session)
+  const userType = ref<UserType>(userInfo.value?.userType ?? PERSONAL_BUYER)
 
   const addressList = shallowRef<Address[]>([])
   const defaultAddress = shallowRef<Address | null>(null)
   const currentAddress = shallowRef(readStorage<Address>(CURRENT_ADDRESS_KEY))
 
-  function keepToken(newToken: string, explicitExpiry: number | null) {
-    token.value = newToken
-    expiresAt.value = resolveTokenExpiry(newToken, explicitExpiry)
-    if (newToken) writeStorage(TOKEN_KEY, newToken)
-    else removeStorage(TOKEN_KEY)
-    if (expiresAt.value === null) removeStorage(TOKEN_EXPIRES_AT_KEY)
-    else writeStorage(TOKEN_EXPIRES_AT_KEY, expiresAt.value)
-  }
-
-  function keepUser(user: AuthUserInfo) {
-    userInfo.value = user
-    writeStorage(USER_INFO_KEY, user)
-  }
-
-  function setSession(session: Session) {
-    const known = toText(userInfo.value?.userId)
-    if (known && known !== toText(session.userInfo?.userId))
-      logout() // the addresses of another buyer
+  function setSession(next: Session) {
+    const known = toText(session.userInfo?.userId)
+    if (known && known !== toText(next.userInfo?.userId))
+      forgetLoginMemory() // what is held of another buyer
     else if (!known) useFavoriteStore().clearFavoriteState() // a visitor's answers knew no favourites
-    keepToken(session.token, session.expiresAt)
-    userInfo.value = session.userInfo
-    userType.value = session.userInfo?.userType ?? PERSONAL_BUYER
-    writeStorage(USER_INFO_KEY, session.userInfo)
-  }
-
-  function setToken(newToken: string, expiry: number | null = null) {
-    keepToken(newToken, expiry)
+    session.keepToken(next.token, next.expiresAt)
+    session.keepUser(next.userInfo)
+    userType.value = next.userInfo?.userType ?? PERSONAL_BUYER
   }
 
   /** Takes the buyer's refreshed profile. */
   function setUser(user: AuthUserInfo) {
-    if (toText(userInfo.value?.userId) !== toText(user.userId)) useFavoriteStore().clearFavoriteState()
+    if (toText(session.userInfo?.userId) !== toText(user.userId)) useFavoriteStore().clearFavoriteState()
     userType.value = user.userType
-    keepUser(user)
+    session.keepUser(user)
   }
 
   function setUserType(type: UserType) {
     userType.value = type
-    if (userInfo.value) keepUser({ ...userInfo.value, userType: type })
+    updateUserInfo({ userType: type })
   }
 
   function updateUserInfo(patch: Partial<AuthUserInfo>) {
-    if (userInfo.value) keepUser({ ...userInfo.value, ...patch })
+    if (session.userInfo) session.keepUser({ ...session.userInfo, ...patch })
   }
 
-  function logout() {
-    useFavoriteStore().clearFavoriteState()
-    keepToken('', null)
-    userInfo.value = null
+  /** Whatever is held of the buyer besides the login itself. */
+  function forgetBuyer() {
     userType.value = PERSONAL_BUYER
-    removeStorage(USER_INFO_KEY)
     addressList.value = []
     defaultAddress.value = null
     setCurrentAddress(null)
@@ -195,18 +127,18 @@ export const useUserStore = defineStore('user', () => {
     expiresAt,
     userInfo,
     userType,
-    isLoggedIn,
+    isLoggedIn: toRef(() => session.isLoggedIn),
     isBUser: computed(() => userType.value === 1),
     isCUser: computed(() => userType.value === 2),
     addressList,
     defaultAddress,
     currentAddress,
     setSession,
-    setToken,
+    setToken: session.keepToken,
     setUser,
     setUserType,
     updateUserInfo,
-    logout,
+    forgetBuyer,
     setAddressList,
     addAddress,
     updateAddress,
@@ -217,3 +149,5 @@ export const useUserStore = defineStore('user', () => {
     setCurrentAddress,
   }
 })
+
+forgetWithLogin(() => useUserStore().forgetBuyer())
