@@ -99,5 +99,7 @@ export function useImageList<T extends ImageItem>(
       imageItems.value = imageItems.value.filter((_, i) => i !== index)
     },
     resetImages: () => replaceItems([]),
+    /** for a draft that is taken up again */
+    restoreImages: replaceItems,
   }
 }

@@ -72,6 +72,7 @@ export function useImageUploader({ maxCount, scene, noun = '图片' }: ImageList
     handleImageError,
     previewImage,
     removeImage: list.removeImage,
+    restoreImages: list.restoreImages,
     resetImages: list.resetImages,
     setInitialImages,
   }

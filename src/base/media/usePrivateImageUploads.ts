@@ -133,6 +133,7 @@ export function usePrivateImageUploads({ maxCount, scene, noun = '图片' }: Ima
     handleImageError,
     previewImage,
     removeImage: list.removeImage,
+    restoreImages: list.restoreImages,
     resetImages: () => setInitialImageItems([]),
     setInitialImageItems,
   }

@@ -1,5 +1,5 @@
 import { guardPageAccess } from '@/base/login/loginGuard'
-import { buildPageUrl, getCurrentPageUrl, toPagePath, type PageQuery } from '@/base/pagePath'
+import { buildPageUrl, getCurrentPageUrl, HOME_PAGE, toPagePath, type PageQuery } from '@/base/pagePath'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
 import { back, pages, push, relaunch, replace, type PushOptions } from '@/host/pages'
@@ -54,6 +54,9 @@ export async function relaunchPage(path: string, query?: PageQuery): Promise<voi
   if (!guardPageAccess(url)) await relaunch({ url }).catch(logFailure('reLaunch'))
 }
 
+/** Where nothing lies below, back is home. */
 export async function goBack(count = 1): Promise<void> {
-  await back({ count }).catch(logFailure('navigateBack'))
+  await back({ count }).catch((failure: unknown) =>
+    textOf(failure).includes('first page') ? relaunchPage(HOME_PAGE) : logFailure('navigateBack')(failure),
+  )
 }

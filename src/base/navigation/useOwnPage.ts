@@ -9,7 +9,15 @@ export function useOwnPage() {
   const place = pages().length
   let isOpen = true
   let isShown = true
-  onPageShow(() => (isShown = true))
+  /** waits for the buyer's return */
+  let nextStep: (() => void) | undefined
+
+  onPageShow(() => {
+    isShown = true
+    const step = nextStep
+    nextStep = undefined
+    step?.()
+  })
   onPageHide(() => (isShown = false))
   onPageUnload(() => (isOpen = false))
 
@@ -22,6 +30,20 @@ export function useOwnPage() {
     isInSight: () => isOpen && isShown,
     /** Skips the step when the page is not on top by then. */
     later: (ms: number, step: () => void) => after(ms, () => isOnTop() && step()),
+    /**
+     * For the way on after a success: when another page lies over this one by then, the step waits for the buyer's
+     * return. The result cancels it; a closed page takes none.
+     */
+    leaveAfter(ms: number, step: () => void): () => void {
+      const cancelTimer = after(ms, () => {
+        if (isOnTop()) step()
+        else if (isOpen) nextStep = step
+      })
+      return () => {
+        cancelTimer()
+        if (nextStep === step) nextStep = undefined
+      }
+    },
   }
 }
 export type OwnPage = ReturnType<typeof useOwnPage>

@@ -48,7 +48,7 @@ interface RequestContext {
   wasPrompted(): boolean
 }
 
-/** The server's own answer never came, so nobody knows whether it has acted. */
+/** The server's own answer never came (a 5xx is none, whatever it says), so nobody knows whether it has acted. */
 export class UnansweredError extends Error {}
 
 const CLIENT_PLATFORM_HEADER = 'X-Client-Platform'
@@ -176,7 +176,7 @@ function handleResponse(status: number, body: unknown, needToast: boolean, conte
   }
   if (status < 200 || status > 299) {
     const text = envelopeMessage(body)
-    fail(text || `网络异常(${status})`, needToast, text || status < 500 ? Error : UnansweredError)
+    fail(text || `网络异常(${status})`, needToast, status < 500 ? Error : UnansweredError)
   }
   if (code === undefined) return body
   if (!SUCCESS_CODES.includes(code)) fail(envelopeMessage(body) || '请求失败', needToast)

@@ -4,8 +4,11 @@ import { modal, toast } from '@/host/ui'
 /** A toast holds no longer text than this. */
 const TOAST_LENGTH = 7
 
+/** What the engine says of a fault in the program tells a buyer nothing. */
+const engineErrors = [TypeError, RangeError, ReferenceError, SyntaxError]
+
 export function errorMessageOf(error: unknown, fallback: string): string {
-  if (typeof error !== 'object' || error === null) return fallback
+  if (typeof error !== 'object' || error === null || engineErrors.some((kind) => error instanceof kind)) return fallback
   const { message, msg } = error as { message?: unknown; msg?: unknown }
   const texts = [message, msg].map((text) => (typeof text === 'string' ? text.trim() : ''))
   return texts.find(Boolean) ?? fallback

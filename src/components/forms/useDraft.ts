@@ -3,11 +3,23 @@ import { isSessionValid, readSession } from '@/base/login/session'
 import { toText } from '@/base/values'
 import { onPageUnload } from '@/host/pages'
 
-/** What was typed when the login ended. After the login the page opens anew, and the same buyer goes on. */
-let interrupted: { key: string; typed: object } | undefined
+/** A list of `useImageUploader` or `usePrivateImageUploads`. */
+interface DraftPictures<T> {
+  imageItems: Ref<T[]>
+  restoreImages: (items: T[]) => void
+}
 
-/** A form over a record of the server. What the buyer has changed stays when an answer comes later. */
-export function useDraft<T extends object>(initial: Readonly<T>) {
+/** What was typed when the login ended. After the login the page opens anew, and the same buyer goes on. */
+let interrupted: { key: string; typed: object; pictures: unknown[][] } | undefined
+
+/**
+ * A form over a record of the server. What the buyer has changed stays when an answer comes later, and when an ended
+ * login takes the page away; pictures that he has uploaded stay with it.
+ */
+export function useDraft<T extends object, P = never>(
+  initial: Readonly<T>,
+  { pictures = [] }: { pictures?: DraftPictures<P>[] } = {},
+) {
   const form = ref({ ...initial }) as Ref<T>
   /** What the form would show if the buyer had changed nothing. */
   let original: T = { ...initial }
@@ -28,13 +40,18 @@ export function useDraft<T extends object>(initial: Readonly<T>) {
   const userId = toText(readSession().userInfo?.userId)
   let key = ''
   onPageUnload(() => {
-    if (!isSessionValid() && isChanged()) interrupted = { key, typed: typed() }
+    const held = pictures.map(({ imageItems }) => imageItems.value)
+    if (isSessionValid() || !(isChanged() || held.some((items) => items.length))) return
+    interrupted = { key, typed: typed(), pictures: held }
   })
 
-  /** On load of the page: `record` tells this form from others. */
+  /** On load of the page, or once its record has come: `record` tells this form from others. */
   function resumeDraft(record: string): void {
     key = `${record} ${userId}`
-    if (interrupted?.key === key) Object.assign(form.value, interrupted.typed)
+    if (interrupted?.key === key) {
+      Object.assign(form.value, interrupted.typed)
+      interrupted.pictures.forEach((items, i) => pictures[i]?.restoreImages(items as P[]))
+    }
     interrupted = undefined
   }
 
