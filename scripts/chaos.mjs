@@ -1,22 +1,26 @@
 import { spawn } from 'node:child_process'
+import { readdirSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { ensureInstalled, root } from './install.mjs'
 
 /**
- * Random mishaps on the road to a paid order, from fixed seeds: 300 runs, or `npm run chaos -- 17 18` for these alone.
+ * Random mishaps on whole roads of a buyer, from fixed seeds. Each file in tests/roads/chaos/stories/ is one:
+ * 300 runs of every story, `npm run chaos -- buying` for one, `npm run chaos -- buying 17 18` for these seeds alone.
  * Each process has a sandbox and a browser of its own.
  */
-const seeds = process.argv.slice(2).map(Number)
-if (seeds.some((seed) => !Number.isInteger(seed))) {
-  console.error('Seeds are whole numbers.')
+const all = readdirSync(`${root}tests/roads/chaos/stories`).map((file) => file.replace(/\.ts$/, ''))
+const [asked, ...numbers] = process.argv.slice(2)
+const seeds = numbers.map(Number)
+if ((asked && !all.includes(asked)) || seeds.some((seed) => !Number.isInteger(seed))) {
+  console.error(`Use: npm run chaos -- [${all.join(' | ')}] [seed ...]`)
   process.exit(1)
 }
 
 if (process.send) {
   const { runnerImport } = await import('vite')
-  const { module } = await runnerImport(`${root}tests/roads/chaos.ts`)
-  await module.runChaos(seeds, (failure) => process.send({ failure }))
+  const { module } = await runnerImport(`${root}tests/roads/chaos/runChaos.ts`)
+  await module.runChaos(asked, seeds, (failure) => process.send({ failure }))
   process.exit(0)
 }
 
@@ -26,32 +30,37 @@ const CHROMIUM_PATH = requireChromium()
 const { buildApp } = await import('./build.mjs')
 await buildApp()
 
-const all = seeds.length ? seeds : Array.from({ length: 300 }, (_, i) => i + 1)
-const workers = Math.min(all.length, Math.max(1, Math.floor(availableParallelism() / 2)))
-const failures = []
-let done = 0
+const wanted = seeds.length ? seeds : Array.from({ length: 300 }, (_, i) => i + 1)
+const workers = Math.min(wanted.length, Math.max(1, Math.floor(availableParallelism() / 2)))
+let hasFailed = false
 
-const work = (own) =>
-  new Promise((resolve) => {
-    const child = spawn(process.execPath, [fileURLToPath(import.meta.url), ...own.map(String)], {
-      env: { ...process.env, CHROMIUM_PATH },
-      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+async function play(story) {
+  const failures = []
+  let done = 0
+  const work = (own) =>
+    new Promise((resolve) => {
+      const child = spawn(process.execPath, [fileURLToPath(import.meta.url), story, ...own.map(String)], {
+        env: { ...process.env, CHROMIUM_PATH },
+        stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+      })
+      let heard = 0
+      child.on('message', ({ failure }) => {
+        heard++
+        if (++done % 25 === 0) console.log(`${story}: ${done} of ${wanted.length} runs`)
+        if (!failure) return
+        failures.push(failure)
+        console.log(`\n${story} ${failure.seed}: ${failure.problem}\n  ${failure.story.join('\n  ')}\n`)
+      })
+      child.on('close', () => {
+        for (const seed of own.slice(heard)) failures.push({ seed, problem: 'was not run' })
+        resolve()
+      })
     })
-    let heard = 0
-    child.on('message', ({ failure }) => {
-      heard++
-      if (++done % 25 === 0) console.log(`${done} of ${all.length} runs`)
-      if (!failure) return
-      failures.push(failure)
-      console.log(`\nSeed ${failure.seed}: ${failure.problem}\n  ${failure.story.join('\n  ')}\n`)
-    })
-    child.on('close', () => {
-      for (const seed of own.slice(heard)) failures.push({ seed, problem: 'was not run' })
-      resolve()
-    })
-  })
+  await Promise.all(Array.from({ length: workers }, (_, i) => work(wanted.filter((_, at) => at % workers === i))))
+  console.log(`${story}: ${wanted.length - failures.length} of ${wanted.length} runs went well`)
+  if (failures.length) console.log(`Again: npm run chaos -- ${story} ${failures.map(({ seed }) => seed).join(' ')}`)
+  hasFailed ||= failures.length > 0
+}
 
-await Promise.all(Array.from({ length: workers }, (_, i) => work(all.filter((_, at) => at % workers === i))))
-console.log(`${all.length - failures.length} of ${all.length} runs went well`)
-if (failures.length) console.log(`Again: npm run chaos -- ${failures.map(({ seed }) => seed).join(' ')}`)
-process.exit(failures.length ? 1 : 0)
+for (const story of asked ? [asked] : all) await play(story)
+process.exit(hasFailed ? 1 : 0)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { runChaos } from './chaos'
+import { runChaos } from './chaos/runChaos'
 
 /**
  * From the product, the cart, the confirmation and the cashier. Submission and payment each meet an answer that is slow,
@@ -8,5 +8,5 @@ import { runChaos } from './chaos'
 const SEEDS = [24, 80, 81, 72]
 
 test('a bad day on the road to a paid order ends with one order, paid once', { timeout: 120_000 }, async () => {
-  expect(await runChaos(SEEDS)).toEqual([])
+  expect(await runChaos('buying', SEEDS)).toEqual([])
 })

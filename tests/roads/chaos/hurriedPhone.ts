@@ -1,4 +1,5 @@
 import type { Frame, Page } from 'playwright'
+import { storedLogin, type Buyer } from '../phone'
 
 /** Time in the page runs this much faster: waits of the app are short, what it compares with them too. */
 export const SPEED = 10
@@ -50,3 +51,10 @@ export async function leaveApp(page: Page, ms: number): Promise<void> {
 /** The page that plays the other app, while it is open. */
 export const outsideApp = (page: Page): Frame | undefined =>
   page.frames().find((frame) => frame.url().includes('pay.sandbox'))
+
+/** The phone forgets everything and holds this buyer's login; the app finds it at its next start. */
+export const logInOn = (page: Page, buyer: Buyer): Promise<void> =>
+  page.evaluate((entries) => {
+    localStorage.clear()
+    for (const { name, value } of entries) localStorage.setItem(name, value)
+  }, storedLogin(buyer))

@@ -1,19 +1,12 @@
-import type { Page } from 'playwright'
 import { spus } from '../../../sandbox/families/catalog'
 import { partsOf } from '../../../sandbox/families/order'
 import { db } from '../../../sandbox/kit'
 import { toCents } from '../../../sandbox/money'
-import type { startSandbox } from '../../../sandbox/serve'
-import { storedLogin } from '../phone'
-import type { Dice } from './dice'
-
-export type Sandbox = Awaited<ReturnType<typeof startSandbox>>
+import { logInOn } from './hurriedPhone'
+import type { BadDay } from './runChaos'
 
 /** One buyer who wants one thing, once. */
-export interface Buying {
-  page: Page
-  url: string
-  sandbox: Sandbox
+export interface Buying extends BadDay {
   buyerId: string
   /** where the purchase begins, and begins anew while there is no order */
   start: string
@@ -22,12 +15,13 @@ export interface Buying {
   skuIds: string[]
   /** amounts that stood on a pressed pay button, in cents */
   agreed: Set<number>
-  story: string[]
 }
 
 const O = 'apis/order/buyer'
 
-export async function newBuying(page: Page, url: string, sandbox: Sandbox, { upTo, pick }: Dice): Promise<Buying> {
+export async function newBuying(day: BadDay): Promise<Buying> {
+  const { page, sandbox } = day
+  const { upTo, pick } = day.luck
   const { buyerId, token, phone } = sandbox.control('buyer.create') as { buyerId: string; phone: string; token: string }
   const call = async (path: string, body: object) => {
     const answer = await fetch(`http://127.0.0.1:${sandbox.port}/api.sandbox.test/${path}`, {
@@ -44,13 +38,9 @@ export async function newBuying(page: Page, url: string, sandbox: Sandbox, { upT
   for (const coupon of ['free', 'amount']) {
     sandbox.control('coupon.give', { buyerId, coupon: db.names[`coupon.${coupon}`] })
   }
-  const login = storedLogin({ id: buyerId, phone, token })
-  await page.evaluate((entries) => {
-    localStorage.clear()
-    for (const { name, value } of entries) localStorage.setItem(name, value)
-  }, login)
+  await logInOn(page, { id: buyerId, phone, token })
 
-  const buying = { page, url, sandbox, buyerId, agreed: new Set<number>(), story: [], isBuyNow: false }
+  const buying = { ...day, buyerId, agreed: new Set<number>(), isBuyNow: false }
   const way = pick(['product', 'cart', 'confirmation', 'cashier'])
   if (way === 'product') {
     const start = `pages/product/detail?id=${db.names['spu.single']}`

@@ -1,13 +1,11 @@
-import { chromium, type BrowserContext, type Frame } from 'playwright'
-import { findChromium } from '../../scripts/chromium.mjs'
-import { partsOf } from '../../sandbox/families/order'
-import { db } from '../../sandbox/kit'
-import { toCents } from '../../sandbox/money'
-import { serveApp, startSandbox } from '../../sandbox/serve'
-import { cashierOf, isPaid, judge, newBuying, type Buying, type Sandbox } from './chaos/buying'
-import { dice, type Dice } from './chaos/dice'
-import { hurry, leaveApp, look, outsideApp, SPEED, tapOn } from './chaos/hurriedPhone'
-import { phoneScreen } from './phone'
+import type { Frame } from 'playwright'
+import { partsOf } from '../../../../sandbox/families/order'
+import { db } from '../../../../sandbox/kit'
+import { toCents } from '../../../../sandbox/money'
+import type { Dice } from '../dice'
+import { leaveApp, look, outsideApp, tapOn } from '../hurriedPhone'
+import { cashierOf, isPaid, judge, newBuying, type Buying } from '../purchase'
+import type { Story } from '../runChaos'
 
 /**
  * Buyers who want one thing once, on a phone and a network that do their worst: answers come late or never, taps are
@@ -157,58 +155,10 @@ async function findOrder(buying: Buying): Promise<string | undefined> {
   return isFound ? undefined : 'the buyer does not find the paid order'
 }
 
-async function run(
-  context: BrowserContext,
-  url: string,
-  sandbox: Sandbox,
-  seed: number,
-): Promise<ChaosFailure | undefined> {
-  const page = await context.newPage()
-  let story: string[] = []
-  try {
-    await page.goto(url)
-    const luck = dice(seed)
-    const buying = await newBuying(page, url, sandbox, luck)
-    story = buying.story
-    spoilNetwork(buying, luck)
-    await restart(buying, buying.start)
-    const problem = (await muddle(buying, luck)) ?? (await finish(buying)) ?? judge(buying) ?? (await findOrder(buying))
-    return problem ? { seed, problem, story } : undefined
-  } catch (failure) {
-    return { seed, problem: String(failure), story }
-  } finally {
-    sandbox.control('net.clear')
-    await page.close()
-  }
+const story: Story = async (day) => {
+  const buying = await newBuying(day)
+  spoilNetwork(buying, day.luck)
+  await restart(buying, buying.start)
+  return (await muddle(buying, day.luck)) ?? (await finish(buying)) ?? judge(buying) ?? (await findOrder(buying))
 }
-
-export interface ChaosFailure {
-  seed: number
-  problem: string
-  story: string[]
-}
-
-/** Runs the seeds one after the other in the built app; `onRun` hears of each. */
-export async function runChaos(
-  seeds: readonly number[],
-  onRun: (failure?: ChaosFailure) => void = () => {},
-): Promise<ChaosFailure[]> {
-  const sandbox = await startSandbox()
-  const app = await serveApp({ sandbox })
-  const browser = await chromium.launch({ executablePath: findChromium() })
-  const context = await browser.newContext(phoneScreen)
-  await context.addInitScript(hurry, SPEED)
-  const failures: ChaosFailure[] = []
-  try {
-    for (const seed of seeds) {
-      const failure = await run(context, app.url, sandbox, seed)
-      if (failure) failures.push(failure)
-      onRun(failure)
-    }
-  } finally {
-    await browser.close()
-    await app.close()
-    await sandbox.close()
-  }
-  return failures
-}
+export default story

@@ -1,0 +1,87 @@
+import { chromium, type BrowserContext, type Page } from 'playwright'
+import { findChromium } from '../../../scripts/chromium.mjs'
+import { serveApp, startSandbox } from '../../../sandbox/serve'
+import { phoneScreen } from '../phone'
+import { dice, type Dice } from './dice'
+import { hurry, SPEED } from './hurriedPhone'
+
+/** One seeded run: a phone with the built app, the platform behind it, and chance. */
+export interface BadDay {
+  /** stands on the app's home page, without a login */
+  page: Page
+  /** the app's address, ending in "/" */
+  url: string
+  sandbox: Awaited<ReturnType<typeof startSandbox>>
+  luck: Dice
+  /** what happened, for the reader of a failure */
+  story: string[]
+  /** another phone, with a storage of its own */
+  openPhone(): Promise<Page>
+}
+/** Plays one road through its mishaps and says what is wrong in the end, if anything. */
+export type Story = (day: BadDay) => Promise<string | undefined>
+
+const stories = import.meta.glob<Story>('./stories/*.ts', { eager: true, import: 'default' })
+
+export interface ChaosFailure {
+  seed: number
+  problem: string
+  story: string[]
+}
+
+/** Runs a story's seeds one after the other in the built app; `onRun` hears of each. */
+export async function runChaos(
+  name: string,
+  seeds: readonly number[],
+  onRun: (failure?: ChaosFailure) => void = () => {},
+): Promise<ChaosFailure[]> {
+  const found = stories[`./stories/${name}.ts`]
+  if (!found) throw new Error(`There is no story "${name}".`)
+  const play: Story = found
+  const sandbox = await startSandbox()
+  const app = await serveApp({ sandbox })
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  const openContext = async () => {
+    const context = await browser.newContext(phoneScreen)
+    await context.addInitScript(hurry, SPEED)
+    return context
+  }
+  const shared = await openContext() // keeps the app's files, as a phone does
+
+  async function run(seed: number): Promise<ChaosFailure | undefined> {
+    const story: string[] = []
+    const others: BrowserContext[] = []
+    const page = await shared.newPage()
+    const openPhone = async () => {
+      others.push(await openContext())
+      const other = await others[others.length - 1]?.newPage()
+      if (!other) throw new Error('no other phone')
+      await other.goto(app.url)
+      return other
+    }
+    try {
+      await page.goto(app.url)
+      const problem = await play({ page, url: app.url, sandbox, luck: dice(seed), story, openPhone })
+      return problem ? { seed, problem, story } : undefined
+    } catch (failure) {
+      return { seed, problem: String(failure), story }
+    } finally {
+      sandbox.control('net.clear')
+      await Promise.all([page.close(), ...others.map((context) => context.close())])
+    }
+  }
+
+  const failures: ChaosFailure[] = []
+  try {
+    for (const seed of seeds) {
+      const failure = await run(seed)
+      if (failure) failures.push(failure)
+      onRun(failure)
+    }
+  } finally {
+    await browser.close()
+    await app.close()
+    await sandbox.close()
+  }
+  return failures
+}
