@@ -92,7 +92,11 @@ export const systemInfo = seam('system.systemInfo', (): SystemInfo => info)
 
 export const appVersion = seam('system.appVersion', (): { name: string; code: number } => installed)
 
-export const menuButtonRect = seam('system.menuButtonRect', (): undefined => undefined)
+/** Some platforms lay a button of their own over the page's upper right corner; phones have none. */
+export const menuButtonRect = seam(
+  'system.menuButtonRect',
+  (): Record<'top' | 'left' | 'right' | 'width' | 'height', number> | undefined => undefined,
+)
 
 export const authorisation = seam('system.authorisation', (): PermissionStates => permissionStates())
 

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { onPageResize } from '@/host/pages'
-import { rpxToPx, systemInfo } from '@/host/system'
+import { menuButtonRect, rpxToPx, systemInfo } from '@/host/system'
 
 const DEFAULT_HEIGHT = '88rpx'
 
@@ -14,28 +14,52 @@ function toPx(length: string): number {
 function readWindow() {
   try {
     const { statusBarHeight, windowWidth } = systemInfo()
-    return { statusBarHeight: statusBarHeight || 20, windowWidth: windowWidth || 375 }
+    return { statusBarHeight: statusBarHeight || 20, windowWidth: windowWidth || 375, menuButton: menuButtonRect() }
   } catch {
-    return { statusBarHeight: 20, windowWidth: 375 }
+    return { statusBarHeight: 20, windowWidth: 375, menuButton: undefined }
   }
 }
 
-/** Measures, in px, of the bar that every page draws itself. `contentHeight` is its height below the status bar. */
+/** `contentHeight` is the bar's height below the status bar. */
+function measure(contentHeight: string) {
+  const phone = readWindow()
+  const { statusBarHeight, windowWidth, menuButton } = phone
+  const contentHeightPx = toPx(contentHeight)
+  const rowMarginTop = menuButton ? Math.max(0, menuButton.top - statusBarHeight) : 0
+  const edge = rpxToPx(24)
+  return {
+    ...phone,
+    contentHeightPx,
+    navHeight: statusBarHeight + contentHeightPx,
+    rowMarginTop,
+    rowHeight: menuButton ? `${menuButton.height}px` : contentHeight,
+    rowWrapHeight: menuButton ? `${Math.max(contentHeightPx, rowMarginTop + menuButton.height)}px` : contentHeight,
+    /** kept free at the row's right end */
+    capsuleRightSpace: menuButton ? Math.max(edge, windowWidth - menuButton.left + 8) : edge,
+  }
+}
+
+/**
+ * Measures, in px, of the bar that every page draws itself. `rowHeight` and `rowWrapHeight` are lengths that may be in
+ * rpx: `:style` needs `cssLength()` for them.
+ */
 export function useNavigationLayout(contentHeight = DEFAULT_HEIGHT) {
-  const measure = () => ({ ...readWindow(), contentHeightPx: toPx(contentHeight), capsuleRightSpace: rpxToPx(24) })
-  const measures = ref(measure())
+  const measures = ref(measure(contentHeight))
   function recalculateNavigationLayout(): void {
-    measures.value = measure()
+    measures.value = measure(contentHeight)
   }
   onPageResize(recalculateNavigationLayout)
 
-  const navHeight = computed(() => measures.value.statusBarHeight + measures.value.contentHeightPx)
+  const navHeight = computed(() => measures.value.navHeight)
   return {
     statusBarHeight: computed(() => measures.value.statusBarHeight),
     windowWidth: computed(() => measures.value.windowWidth),
+    menuButton: computed(() => measures.value.menuButton),
     contentHeightPx: computed(() => measures.value.contentHeightPx),
     navHeight,
-    /** kept free at the row's right end */
+    rowMarginTop: computed(() => measures.value.rowMarginTop),
+    rowHeight: computed(() => measures.value.rowHeight),
+    rowWrapHeight: computed(() => measures.value.rowWrapHeight),
     capsuleRightSpace: computed(() => measures.value.capsuleRightSpace),
     sideWidth: computed(() => `${measures.value.capsuleRightSpace}px`),
     navBarStyle: computed(() => ({ height: `${navHeight.value}px` })),
