@@ -1,4 +1,7 @@
-import { dropFile, findFile, type LocalPath } from './localFiles'
+import { Capacitor } from '@capacitor/core'
+import { whileDialog } from './appLife'
+import { hostError, reasonOf } from './error'
+import { addBlob, base64Of, dropFile, fileName, findFile, type LocalPath } from './localFiles'
 import { seam } from './seam'
 
 export type { LocalPath }
@@ -12,3 +15,48 @@ export const fileExists = seam(
 )
 
 export const removeFile = seam('files.removeFile', async (path: LocalPath): Promise<void> => dropFile(path))
+
+/** A browser's way to keep a file. */
+export function saveDownload(path: LocalPath, name = fileName(path)): void {
+  Object.assign(document.createElement('a'), { href: localSrc(path), download: name }).click()
+}
+
+/** Viewers are other apps, which read a real file and judge it by its name. */
+async function openOnPhone(blob: Blob, name: string): Promise<void> {
+  const [{ Directory, Filesystem }, { FileViewer }] = await Promise.all([
+    import('@capacitor/filesystem'),
+    import('@capacitor/file-viewer'),
+  ])
+  const place = { path: `documents/${name}`, directory: Directory.Cache }
+  const { uri } = await Filesystem.writeFile({ ...place, data: await base64Of(blob), recursive: true })
+  await whileDialog(() => FileViewer.openDocumentFromLocalPath({ path: uri }))
+}
+
+/** A tab of its own for what the browser can show. Everything else is saved, and so is what it keeps from opening. */
+function openInBrowser(path: LocalPath, blob: Blob, name: string): void {
+  if (/\.pdf$/i.test(name) && navigator.pdfViewerEnabled) {
+    // whatever type the server gave it: a web page would run there as a part of this app
+    const document = addBlob(new Blob([blob], { type: 'application/pdf' }), name)
+    if (window.open(localSrc(document), '_blank')) return
+  }
+  saveDownload(path, name)
+}
+
+/**
+ * Shows a document in the phone's viewer, whose own menu shares and saves it. `fileType`, such as "pdf", is for files
+ * whose name doesn't tell. Rejects when no viewer takes the file.
+ */
+export const openDocument = seam(
+  'files.openDocument',
+  async ({ path, fileType }: { path: LocalPath; fileType?: string }): Promise<void> => {
+    try {
+      const blob = await findFile(path)?.blob()
+      if (!blob) throw new Error('no such file')
+      const name = fileType && !/\.\w+$/.test(path) ? `${fileName(path)}.${fileType}` : fileName(path)
+      if (Capacitor.isNativePlatform()) await openOnPhone(blob, name)
+      else openInBrowser(path, blob, name)
+    } catch (failure) {
+      throw hostError(`openDocument:fail ${reasonOf(failure)}`)
+    }
+  },
+)

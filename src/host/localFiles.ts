@@ -37,3 +37,14 @@ export function dropFile(path: LocalPath): void {
   if (file?.src.startsWith('blob:')) URL.revokeObjectURL(file.src)
   files.delete(path)
 }
+
+/** As native plugins take a file's content. */
+export async function base64Of(blob: Blob): Promise<string> {
+  const reader = new FileReader()
+  await new Promise((resolve, reject) => {
+    reader.onload = resolve
+    reader.onerror = reject
+    reader.readAsDataURL(blob)
+  })
+  return String(reader.result).replace(/^.*,/, '')
+}

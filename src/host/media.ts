@@ -2,9 +2,9 @@ import { Capacitor } from '@capacitor/core'
 import { whileDialog } from './appLife'
 import { showDialog } from './dialogs/answer'
 import { codeOf, hostError, reasonOf } from './error'
-import { localSrc } from './files'
+import { localSrc, saveDownload } from './files'
 import { download } from './http'
-import { addBlob, addPhoneFile, fileName, findFile, type LocalPath } from './localFiles'
+import { addBlob, addPhoneFile, base64Of, fileName, findFile, type LocalPath } from './localFiles'
 import { refreshPermissions } from './permissionStates'
 import { phonePlugin } from './phonePlugin'
 import { seam } from './seam'
@@ -128,24 +128,10 @@ export const imageInfo = seam(
   },
 )
 
-async function base64Of(blob: Blob): Promise<string> {
-  const reader = new FileReader()
-  await new Promise((resolve, reject) => {
-    reader.onload = resolve
-    reader.onerror = reject
-    reader.readAsDataURL(blob)
-  })
-  return String(reader.result).replace(/^.*,/, '')
-}
-
 /** A browser saves a download. */
 export const saveToAlbum = seam('media.saveToAlbum', async (path: LocalPath): Promise<void> => {
   const name = fileName(path)
-  if (!onPhone) {
-    const link = document.createElement('a')
-    Object.assign(link, { href: localSrc(path), download: name }).click()
-    return
-  }
+  if (!onPhone) return saveDownload(path)
   const file = findFile(path)
   if (!file) throw hostError('saveImageToPhotosAlbum:fail no such file')
   try {

@@ -9,8 +9,11 @@ interface DraftPictures<T> {
   restoreImages: (items: T[]) => void
 }
 
-/** What was typed when the login ended. After the login the page opens anew, and the same buyer goes on. */
-let interrupted: { key: string; typed: object; pictures: unknown[][] } | undefined
+/**
+ * What was typed when the login ended, by buyer and record: forms may lie over each other. After the login the pages
+ * open anew, and the same buyer goes on.
+ */
+const interrupted = new Map<string, { typed: object; pictures: unknown[][] }>()
 
 /**
  * A form over a record of the server. What the buyer has changed stays when an answer comes later, and when an ended
@@ -42,17 +45,18 @@ export function useDraft<T extends object, P = never>(
   onPageUnload(() => {
     const held = pictures.map(({ imageItems }) => imageItems.value)
     if (isSessionValid() || !(isChanged() || held.some((items) => items.length))) return
-    interrupted = { key, typed: typed(), pictures: held }
+    interrupted.set(key, { typed: typed(), pictures: held })
   })
 
   /** On load of the page, or once its record has come: `record` tells this form from others. */
   function resumeDraft(record: string): void {
-    key = `${record} ${userId}`
-    if (interrupted?.key === key) {
-      Object.assign(form.value, interrupted.typed)
-      interrupted.pictures.forEach((items, i) => pictures[i]?.restoreImages(items as P[]))
-    }
-    interrupted = undefined
+    const buyer = `${userId} `
+    key = buyer + record
+    const draft = interrupted.get(key)
+    Object.assign(form.value, draft?.typed)
+    draft?.pictures.forEach((items, i) => pictures[i]?.restoreImages(items as P[]))
+    interrupted.delete(key)
+    for (const other of interrupted.keys()) if (!other.startsWith(buyer)) interrupted.delete(other)
   }
 
   return { form, isChanged, takeAnswer, resumeDraft }
