@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import {
-  formatInvoiceAmount,
-  getInvoiceTitleTypeText,
-  invoiceFileType,
-  toInvoiceFile,
-} from '@/shared/invoice/invoiceRules'
 import { getItemReviewEntry, normalizeReviewImage, toReviewOrderItem, validateReviewContent } from './reviewRules'
 
 replaceHost({ storage: memoryStorage() })
@@ -38,24 +32,5 @@ test('a product row always has something to show', () => {
     'HTTPS://a.test/x',
     'https://cdn.sandbox.test/a.jpg',
     '',
-  ])
-})
-
-test.each([
-  [0, '0'],
-  ['99.90', '99.9'],
-  [12.05, '12.05'],
-  [100.004, '100'],
-  ['', '-'],
-  ['abc', '-'],
-])('the invoice amount %j reads %s', (value, text) => expect(formatInvoiceAmount(value)).toBe(text))
-
-test('invoice files and titles', () => {
-  expect(['https://f.test/a.PDF?e=1', 'https://f.test/a.JPG#1'].map(invoiceFileType)).toEqual(['document', 'image'])
-  expect(toInvoiceFile(' x.pdf ', 0, ' ')).toMatchObject({ name: '电子发票1', url: 'https://cdn.sandbox.test/x.pdf' })
-  expect([{ titleType: 2 }, { titleTypeText: '个人抬头' }, {}].map(getInvoiceTitleTypeText)).toEqual([
-    '企业抬头',
-    '个人抬头',
-    '-',
   ])
 })

@@ -1,0 +1,8 @@
+import { test } from 'vitest'
+import { useBackend } from '@/base/request/testing'
+import { removeLedgerCategory } from './ledger'
+
+const { expectRequest } = useBackend()
+
+test('a category is removed from its book', () =>
+  expectRequest(() => removeLedgerCategory('4', '2'), 'apis/ledger/buyer/category/delete?id=4&bookId=2', undefined))

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { useBackend } from '@/base/request/testing'
+import { replaceHost } from '@/host/testing'
+import { fetchProductDetail, isProductOnSale, listProductsBySpuIds, resolveProductImages } from './products'
+import { requestProductSearchPage } from './search'
+
+const { backend, expectRequest } = useBackend()
+
+const cdn = 'https://cdn.sandbox.test'
+const product = 'apis/product/V1.0.0/buyer'
+const place = { province: '浙江省', city: '杭州市', district: '西湖区', lng: 120.1, lat: 30.2 }
+const nowhere = { ...place, lng: 0, lat: 0 }
+
+test('a product always has lists of display addresses', () => {
+  const sku = { id: '2', retailPrice: 1 }
+  expect(
+    resolveProductImages({ id: '1', spuName: '面粉', mainImages: [' a.jpg ', '/static/x.png'], skus: [sku] }),
+  ).toMatchObject({ mainImages: [`${cdn}/a.jpg`, '/static/x.png'], skus: [{ ...sku, skuImages: [] }] })
+  expect(resolveProductImages({ id: '1', spuName: '面粉' })).toMatchObject({ mainImages: [], skus: [] })
+})
+
+test.each([
+  [4, true],
+  [' 4 ', true],
+  [undefined, true],
+  ['', true],
+  [8, true],
+  [3.5, true],
+  [5, false],
+  [0, false],
+])('status %j on sale: %s', (status, onSale) => expect(isProductOnSale(status)).toBe(onSale))
+
+test.each<[string, () => Promise<unknown>, string, unknown]>([
+  [
+    'the device address counts as one',
+    () => fetchProductDetail('9', '0'),
+    `${product}/products/getDetail`,
+    { id: '9', addressId: '0' },
+  ],
+  ['no address', () => fetchProductDetail('9', null), `${product}/products/getDetail`, { id: '9' }],
+  [
+    'an empty keyword asks for everything, an unknown place is left out',
+    () => requestProductSearchPage({ pageSize: 10, keyword: '', priceRange: [], ...nowhere }),
+    `${product}/search/page`,
+    { pageSize: 10, keyword: '' },
+  ],
+])('%s', (_, call, path, body) => expectRequest(call, path, body))
+
+test('product lists need no login and show no failure of their own', async () => {
+  backend.data = null
+  expect(await listProductsBySpuIds({ spuIds: ['1'] })).toEqual([])
+  expect(backend.sent[0]?.header).not.toHaveProperty('token')
+
+  const undo = replaceHost({
+    http: { request: async () => ({ statusCode: 500, data: { message: '忙' }, header: {} }) },
+  })
+  await expect(listProductsBySpuIds({ spuIds: ['1'] })).rejects.toThrow('忙')
+  undo()
+  expect(backend.toasts).toEqual([])
+})

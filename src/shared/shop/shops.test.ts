@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { useBackend } from '@/base/request/testing'
+import { getShopCategoryProducts, requestShopProductsPage, shopLogoFallback, shopLogoSource } from './shops'
+
+const { backend, expectRequest } = useBackend()
+
+const product = 'apis/product/V1.0.0/buyer'
+const place = { province: '浙江省', city: '杭州市', district: '西湖区', lng: 120.1, lat: 30.2 }
+
+test.each<[string, () => Promise<unknown>, string, unknown]>([
+  [
+    'blank words stay out, a known place goes along',
+    () => requestShopProductsPage({ shopId: '1', pageSize: 10, cursor: '', keyword: '  ', sort: ' sales ', ...place }),
+    `${product}/shop-products/page`,
+    { shopId: '1', pageSize: 10, sort: 'sales', ...place },
+  ],
+  [
+    'shop categories are read, not posted',
+    () => getShopCategoryProducts({ pageSize: 10, displayCategoryId: '3', cursor: 'c2' }),
+    `${product}/shop-categories/products`,
+    { pageSize: 10, displayCategoryId: '3', cursor: 'c2' },
+  ],
+])('%s', (_, call, path, body) => expectRequest(call, path, body))
+
+test('the page of a shop counts its products', async () => {
+  backend.data = { list: [{ id: '1', mainImages: [' a.jpg '] }], nextCursor: null, hasMore: false }
+  expect(await requestShopProductsPage({ shopId: '1', pageSize: 20 })).toMatchObject({
+    pageSize: 20,
+    size: 1,
+    list: [{ mainImages: ['https://cdn.sandbox.test/a.jpg'], skus: [] }],
+  })
+})
+
+test('a shop without a logo shows its first letter', () => {
+  expect(shopLogoSource('', '烘焙店')).toBe(`shop-logo-fallback:${encodeURIComponent('烘')}`)
+  expect(shopLogoFallback(' ')).toBe(`shop-logo-fallback:${encodeURIComponent('店')}`)
+  const resolve = (key: string) => `resolved ${key}`
+  expect(shopLogoSource('/static/a.png', 'x', resolve)).toBe('/static/a.png')
+  expect(shopLogoSource('//a.test/x', 'x', resolve)).toBe('resolved //a.test/x')
+})
