@@ -71,9 +71,6 @@ test('after a failed first page the next load asks for page 1 again', async () =
 test('a changed filter resets and refreshes, and the older answer is dropped', async () => {
   const { fetchPage, waiting } = slowServer()
   const { list, loading, refresh, reset } = usePagination(fetchPage)
-  await refresh() // a load is running already
-  expect(fetchPage).toHaveBeenCalledTimes(1)
-
   reset()
   const refreshed = refresh()
   waiting[0]?.answer({ list: rows(1, 2) })
@@ -82,6 +79,22 @@ test('a changed filter resets and refreshes, and the older answer is dropped', a
   waiting[1]?.answer({ list: rows(7, 2) })
   await refreshed
   expect([ids(list.value), loading.value]).toEqual(['7,8', false])
+})
+
+test('a refresh asks anew while an older load runs, and keeps the shown rows until its own answer', async () => {
+  const { fetchPage, waiting } = slowServer()
+  const { list, loading, refresh, loadMore } = usePagination(fetchPage)
+  waiting[0]?.answer({ list: rows(1, 10) })
+  await vi.waitFor(() => expect(loading.value).toBe(false))
+  void loadMore()
+  const refreshed = refresh()
+  void loadMore() // would mix the old rows with the new ones
+  waiting[1]?.answer({ list: rows(11, 10) })
+  await Promise.resolve()
+  expect([list.value.length, loading.value]).toEqual([10, true])
+  waiting[2]?.answer({ list: rows(5, 2) })
+  await refreshed
+  expect([ids(list.value), loading.value, waiting.length]).toEqual(['5,6', false, 3])
 })
 
 test("a kept list is found again; the buyer's own is gone after a logout, a public one stays", async () => {

@@ -24,8 +24,9 @@ export interface PaginationOptions<T> {
 }
 
 /**
- * A list that grows page by page. One load runs at a time and calls made meanwhile are dropped, so whoever asks for
- * something else than before (another filter, another place) calls `reset()` before `refresh()`.
+ * A list that grows page by page. A refresh counts from its call on: the answer of an older load is dropped, since it may
+ * be older than the change that made the page ask again. `reset()` before it also takes the shown rows away, for another
+ * filter or another place.
  */
 export function usePagination<T>(
   fetchPage: (request: PageRequest) => Promise<FetchedPage<T>>,
@@ -35,8 +36,7 @@ export function usePagination<T>(
   const { list, loading, error, hasMore, page } = state
 
   async function load(asked: number, isAppending: boolean): Promise<void> {
-    if (loading.value) return
-    const { generation } = state
+    const generation = ++state.generation
     const isCurrent = () => generation === state.generation
     loading.value = true
     error.value = undefined
@@ -65,7 +65,7 @@ export function usePagination<T>(
   }
 
   async function loadMore(): Promise<void> {
-    if (hasMore.value) await load(state.isFresh ? 1 : page.value + 1, true)
+    if (hasMore.value && !loading.value) await load(state.isFresh ? 1 : page.value + 1, true)
   }
 
   if (immediate && list.value.length === 0) void load(1, false)

@@ -1,11 +1,13 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { forgetLoginMemory } from '@/base/login/buyerMemory'
+import { clearSession } from '@/base/login/clearSession'
+import { memoryStorage, replaceHost } from '@/host/testing'
 import { UnansweredError } from './request'
 import { sendOnce } from './sendOnce'
 
 const lost = () => Promise.reject(new UnansweredError('网络连接失败'))
 
-beforeEach(() => forgetLoginMemory())
+const logIn = (userId: string) => replaceHost({ storage: memoryStorage({ user_info: { userId } }) })
+beforeEach(() => logIn('7'))
 
 it('takes what the server made of a send whose answer was lost', async () => {
   const send = vi.fn(lost)
@@ -36,4 +38,19 @@ it('is one and the same for a second tap and for a page opened again', async () 
   const sending = { send, find: async () => undefined }
   expect(await Promise.all([sendOnce('case', sending), sendOnce('case', sending)])).toEqual(['ok', 'ok'])
   expect(send).toHaveBeenCalledTimes(1)
+})
+
+it('still knows of a lost answer when the same buyer logs in again, and how to look for it', async () => {
+  const send = vi.fn().mockImplementationOnce(lost).mockResolvedValue('second')
+  const find = vi.fn(async () => undefined)
+  const knowsWhatWasThere = vi.fn<() => Promise<string | undefined>>().mockResolvedValueOnce(undefined)
+  await expect(sendOnce('case', { send, find: knowsWhatWasThere })).rejects.toThrow(UnansweredError)
+  clearSession('server-expired')
+
+  logIn('8')
+  expect(await sendOnce('case', { send, find })).toBe('second') // another buyer's first try
+  logIn('7')
+  knowsWhatWasThere.mockResolvedValue('first')
+  expect(await sendOnce('case', { send, find })).toBe('first')
+  expect([send.mock.calls.length, find.mock.calls.length]).toEqual([2, 0])
 })
