@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onAppHide, onAppShow } from './appLife'
-import { kelvWechatMiniapp, openUrl } from './device'
+import { qrMatrix } from './canvas'
+import { kelvWechatMiniapp, onKeyboardHeight, openUrl, scanQr } from './device'
+import { followKeyboard } from './keyboard'
 import { setHostSettings } from './settings'
 
 const mapPicker = { amapScriptUrl: '', placeSearchUrl: '', reverseGeocodeUrl: '' }
@@ -53,4 +55,65 @@ test('web pages open in a new tab, from this machine where it serves them', asyn
   await openUrl('https://www.sandbox.test/app.apk')
   expect(opened).toHaveBeenCalledWith('http://127.0.0.1:9/www/app.apk', '_blank', 'noopener,noreferrer')
   expect(heard).toEqual([])
+})
+
+/** What a camera may give of a QR code: small in the picture, turned, on a grey table. */
+async function photoOf(text: string): Promise<File> {
+  const photo = document.createElement('canvas')
+  photo.width = 1200
+  photo.height = 900
+  const context = photo.getContext('2d')
+  if (!context) throw new Error('no drawing context')
+  context.fillStyle = '#b8aca0'
+  context.fillRect(0, 0, photo.width, photo.height)
+  if (text) {
+    context.translate(700, 300)
+    context.rotate(0.3)
+    context.fillStyle = '#f4f4f4'
+    const matrix = qrMatrix(text)
+    context.fillRect(-32, -32, (matrix.length + 8) * 8, (matrix.length + 8) * 8)
+    context.fillStyle = '#2a2a2a'
+    matrix.forEach((row, y) => row.forEach((dark, x) => dark && context.fillRect(x * 8, y * 8, 8.5, 8.5)))
+  }
+  const blob = await new Promise<Blob | null>((resolve) => photo.toBlob(resolve, 'image/jpeg'))
+  return new File([blob ?? ''], 'photo.jpg')
+}
+
+test('a QR code is read from a photo', async () => {
+  const choices = [[await photoOf('https://x.test/?inviteCode=团队A1')], [await photoOf('')], []]
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+    const files = choices.shift() ?? []
+    Object.defineProperty(this, 'files', { value: files })
+    this.dispatchEvent(new Event(files.length ? 'change' : 'cancel'))
+  })
+  expect(await scanQr()).toEqual({ text: 'https://x.test/?inviteCode=团队A1' })
+  expect(await scanQr()).toEqual({ text: '' })
+  await expect(scanQr()).rejects.toMatchObject({ errMsg: 'scanCode:fail cancel' })
+})
+
+test('the keyboard tells its height, whether it covers the window or makes it smaller', () => {
+  const view = window.visualViewport
+  if (!view) throw new Error('no visual viewport')
+  const whole = window.innerHeight
+  const field = document.body.appendChild(document.createElement('input'))
+  const heights: number[] = []
+  followKeyboard()
+  const stop = onKeyboardHeight(({ height }) => heights.push(height))
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList)
+  const resize = (inner: number, visible: number) => {
+    vi.spyOn(window, 'innerHeight', 'get').mockReturnValue(inner)
+    vi.spyOn(view, 'height', 'get').mockReturnValue(visible)
+    view.dispatchEvent(new Event('resize'))
+  }
+
+  field.focus()
+  resize(whole, whole - 300)
+  resize(whole, whole)
+  resize(whole - 280, whole - 280)
+  resize(whole, whole)
+  field.remove()
+  resize(whole - 280, whole - 280) // a smaller window
+  resize(whole, whole)
+  stop()
+  expect(heights).toEqual([300, 0, 280, 0])
 })

@@ -2,6 +2,7 @@ import { Capacitor, registerPlugin } from '@capacitor/core'
 import { hideApp, showApp, whileDialog } from './appLife'
 import { showDialog } from './dialogs/answer'
 import { hostError, reasonOf } from './error'
+import { listenToKeyboard } from './keyboard'
 import { seam } from './seam'
 import { hostSettings, servedAddress } from './settings'
 
@@ -78,3 +79,15 @@ export const kelvWechatMiniapp = {
     },
   ),
 }
+
+/**
+ * Camera only, QR codes only. A browser takes a photo for it, or a picture file where there is no camera; the text is
+ * empty when no code is in it.
+ */
+export const scanQr = seam('device.scanQr', async (): Promise<{ text: string }> => {
+  const { scanOnPhone, scanInBrowser } = await import('./scanner')
+  return { text: await whileDialog(onPhone ? scanOnPhone : scanInBrowser) }
+})
+
+/** px, 0 for closed; the result ends it. */
+export const onKeyboardHeight = seam('device.onKeyboardHeight', listenToKeyboard)

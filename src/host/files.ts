@@ -1,7 +1,7 @@
 import { Capacitor } from '@capacitor/core'
 import { whileDialog } from './appLife'
 import { hostError, reasonOf } from './error'
-import { addBlob, base64Of, dropFile, fileName, findFile, type LocalPath } from './localFiles'
+import { addBlob, addPng, base64Of, dropFile, fileName, findFile, type LocalPath } from './localFiles'
 import { seam } from './seam'
 
 export type { LocalPath }
@@ -60,3 +60,19 @@ export const openDocument = seam(
     }
   },
 )
+
+/** Writes a picture of any kind, given as a data URL, as a PNG file. */
+export const writePng = seam('files.writePng', async (dataUrl: string, name: string): Promise<LocalPath> => {
+  try {
+    const image = new Image()
+    image.src = dataUrl
+    await image.decode()
+    const canvas = document.createElement('canvas')
+    canvas.width = image.naturalWidth
+    canvas.height = image.naturalHeight
+    canvas.getContext('2d')?.drawImage(image, 0, 0)
+    return await addPng(canvas, name)
+  } catch (failure) {
+    throw hostError(`writePng:fail ${reasonOf(failure)}`)
+  }
+})

@@ -23,6 +23,12 @@ export function addBlob(blob: Blob, name: string): LocalPath {
   return register(name, { src: URL.createObjectURL(blob), blob: () => Promise.resolve(blob) })
 }
 
+export async function addPng(canvas: HTMLCanvasElement, name: string): Promise<LocalPath> {
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'))
+  if (!blob) throw new Error('no picture')
+  return addBlob(blob, name)
+}
+
 /** A file that the phone keeps, reached through the address that its web view can read. */
 export function addPhoneFile(src: string, name: string): LocalPath {
   return register(name, { src, blob: async () => (await fetch(src)).blob() })

@@ -4,7 +4,7 @@ import { showDialog } from './dialogs/answer'
 import { codeOf, hostError, reasonOf } from './error'
 import { toGcj02, type Position } from './gcj02'
 import { coverPage } from './layers'
-import { centreOf } from './maps'
+import { mapCentres } from './maps'
 import { refreshPermissions } from './permissionStates'
 import { seam } from './seam'
 import { hostSettings } from './settings'
@@ -89,7 +89,7 @@ export const chooseLocation = seam(
 
 /** Centre of the `MapView` with this id. */
 export const mapCentre = seam('location.mapCentre', async (id: string): Promise<Position> => {
-  const centre = centreOf(id)
+  const centre = mapCentres.find(id)?.()
   if (!centre) throw hostError('getCenterLocation:fail no map')
   return centre
 })

@@ -2,6 +2,7 @@ import { Capacitor } from '@capacitor/core'
 import { whileDialog } from './appLife'
 import { showDialog } from './dialogs/answer'
 import { codeOf, hostError, reasonOf } from './error'
+import { openFileDialog } from './fileDialog'
 import { localSrc, saveDownload } from './files'
 import { download } from './http'
 import { addBlob, addPhoneFile, base64Of, fileName, findFile, type LocalPath } from './localFiles'
@@ -22,20 +23,9 @@ const onPhone = Capacitor.isNativePlatform()
 const longestSide = 1920
 const cancelled = () => hostError('chooseImage:fail cancel')
 
-function openFileDialog(multiple: boolean, capture: boolean): Promise<File[]> {
-  const input = document.createElement('input')
-  Object.assign(input, { type: 'file', accept: 'image/*', multiple, hidden: true })
-  if (capture) input.capture = 'environment'
-  document.body.append(input) // some engines forget one that is not in the document
-  return new Promise<File[]>((resolve, reject) => {
-    input.onchange = () => resolve([...(input.files ?? [])])
-    input.oncancel = () => reject(cancelled())
-    input.click()
-  }).finally(() => input.remove())
-}
-
 async function chooseInBrowser(count: number, sources: Source[]): Promise<ChosenFile[]> {
   const photos = await openFileDialog(count > 1, !sources.includes('album'))
+  if (photos.length === 0) throw cancelled()
   const files: ChosenFile[] = []
   for (const photo of photos.slice(0, count)) {
     const { blob, name } = await shrinkPhoto(photo, longestSide) // one by one: a decoded photo takes 50 MB

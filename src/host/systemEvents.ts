@@ -1,5 +1,6 @@
 import { Capacitor } from '@capacitor/core'
 import { reportVisible, showApp } from './appLife'
+import { followKeyboard } from './keyboard'
 import { setPageCover } from './layers'
 import { readAddress } from './stack/address'
 import { onBrowserMove } from './stack/history'
@@ -28,21 +29,11 @@ async function listenToPhone(): Promise<void> {
   }
 }
 
-/** Pages that ask for it end above the keyboard, and keep the field in sight that is being filled. */
-function makeRoomForKeyboard(): void {
-  const view = window.visualViewport
-  if (!view) return
-  const height = Math.max(0, window.innerHeight - view.height * view.scale) // zooming in is no keyboard
-  document.documentElement.style.setProperty('--keyboard-height', `${height}px`)
-  const field = document.activeElement
-  if (field?.closest('.host-page--above-keyboard')) field.scrollIntoView({ block: 'nearest' })
-}
-
 /** Passes on what phone or browser report of the app: moved away, returned, back pressed. */
 export function listenToSystem(frame: Element): void {
   setPageCover(setCovered)
   window.addEventListener('resize', resizePages)
-  window.visualViewport?.addEventListener('resize', makeRoomForKeyboard)
+  followKeyboard()
   if (systemInfo().osName === 'ios') void import('./stack/edgeSwipe').then(({ drawEdgeSwipe }) => drawEdgeSwipe(frame))
   if (Capacitor.isNativePlatform()) return void listenToPhone()
   document.addEventListener('visibilitychange', () => reportVisible(!document.hidden))

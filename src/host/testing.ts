@@ -8,6 +8,7 @@ import { createPage, pageKey, tell } from './stack/page'
 export { fakeRenderEnv } from './renderTesting'
 
 interface HostModules {
+  canvas: typeof import('./canvas')
   clock: typeof import('./clock')
   codec: typeof import('./codec')
   device: typeof import('./device')

@@ -1,0 +1,57 @@
+import { registerPlugin } from '@capacitor/core'
+import type { CapacitorBarcodeScannerPlugin } from '@capacitor/barcode-scanner'
+import { codeOf, hostError, reasonOf } from './error'
+import { openFileDialog } from './fileDialog'
+import { refreshPermissions } from './permissionStates'
+
+// its own script would bring a decoder for browsers, larger than the whole scanner here
+const plugin = registerPlugin<CapacitorBarcodeScannerPlugin>('CapacitorBarcodeScanner')
+
+const qrCodes = 0
+const backCamera = 1
+const upright = 1
+
+export async function scanOnPhone(): Promise<string> {
+  try {
+    const options = { hint: qrCodes, cameraDirection: backCamera, scanOrientation: upright }
+    const texts = { scanInstructions: '将二维码放入框内', scanButton: false, scanText: ' ' }
+    return (await plugin.scanBarcode({ ...options, ...texts })).ScanResult
+  } catch (failure) {
+    const code = codeOf(failure)
+    if (code === 'OS-PLUG-BARC-0006') throw hostError('scanCode:fail cancel')
+    if (code === 'OS-PLUG-BARC-0007') {
+      await refreshPermissions()
+      throw hostError('scanCode:fail auth deny')
+    }
+    throw hostError(`scanCode:fail ${reasonOf(failure)}`)
+  }
+}
+
+/** px; a code that fills a tenth of the photo is still read */
+const longestSide = 1600
+
+async function pixelsOf(photo: File): Promise<ImageData | undefined> {
+  const bitmap = await createImageBitmap(photo).catch(() => undefined)
+  if (!bitmap) return undefined
+  const scale = Math.min(1, longestSide / Math.max(bitmap.width, bitmap.height))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(bitmap.width * scale)
+  canvas.height = Math.round(bitmap.height * scale)
+  const context = canvas.getContext('2d')
+  context?.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
+  bitmap.close()
+  return context?.getImageData(0, 0, canvas.width, canvas.height)
+}
+
+export async function scanInBrowser(): Promise<string> {
+  const [photo] = await openFileDialog(false, true)
+  if (!photo) throw hostError('scanCode:fail cancel')
+  const [pixels, { decodeQR }] = await Promise.all([pixelsOf(photo), import('qr/decode.js')]).catch((failure) => {
+    throw hostError(`scanCode:fail ${reasonOf(failure)}`)
+  })
+  try {
+    return pixels ? decodeQR(pixels, { effort: Infinity, timeLimit: 2000 }) : ''
+  } catch {
+    return '' // no code in it
+  }
+}
