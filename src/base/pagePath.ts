@@ -4,6 +4,7 @@ export const HOME_PAGE = '/pages/home/index'
 export const LOGIN_PAGE = '/pages/login/index'
 export const PHONE_LOGIN_PAGE = '/pages/login/phone'
 export const USER_PAGE = '/pages/user/index'
+export const CART_PAGE = '/pages/cart/index'
 const CHAT_PAGE = '/pages/chat-web-view/index'
 
 /** These open without a login; every other page needs a valid one. */

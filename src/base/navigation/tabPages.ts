@@ -1,6 +1,6 @@
 import { guardPageAccess } from '@/base/login/loginGuard'
 import { isSessionValid } from '@/base/login/session'
-import { getCurrentPageUrl, HOME_PAGE, isPublicPage, toPagePath, USER_PAGE } from '@/base/pagePath'
+import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, isPublicPage, toPagePath, USER_PAGE } from '@/base/pagePath'
 import { readStorage, writeStorage } from '@/base/storage'
 import { LAST_TAB_BAR_PATH_KEY, TAB_BAR_ENTRY_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
@@ -13,7 +13,7 @@ export const TAB_PAGES: readonly string[] = [
   HOME_PAGE,
   '/pages/category/index',
   '/pages/assistant/index',
-  '/pages/cart/index',
+  CART_PAGE,
   USER_PAGE,
 ]
 export const isTabPage = (url: string): boolean => TAB_PAGES.includes(toPagePath(url))

@@ -9,7 +9,7 @@ import { openPage } from '@/base/navigation/router'
 import { recentTabSwitchTarget, switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
-import { getCurrentPageUrl, HOME_PAGE, LOGIN_PAGE, toPagePath } from '@/base/pagePath'
+import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, LOGIN_PAGE, toPagePath } from '@/base/pagePath'
 import { toBooleanFlag, toText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
@@ -36,7 +36,6 @@ import { useCartSelection } from './useCartSelection'
 import { useCheckoutEntry } from './useCheckoutEntry'
 import { useSwipeRows } from './useSwipeRows'
 
-const CART_PAGE = '/pages/cart/index'
 const LEDGER_PAGES = ['/pages/assistant/index', '/pages/assistant/record']
 
 forgetWithLogin(() => invalidatePageRefresh(CART_PAGE))

@@ -15,6 +15,8 @@ let said: string[]
 let opened: URL[]
 let launched: string[]
 let online: boolean
+/** what the buyer taps in the questions to come; "" closes one */
+let choices: string[]
 /** by the last part of the path: what the server answers; an error is its refusal, a rejection no answer */
 let server: Record<string, (data: Data) => unknown>
 let undo = () => {}
@@ -34,6 +36,7 @@ beforeEach(() => {
   opened = []
   launched = []
   online = true
+  choices = []
   const payParams = (method: unknown) =>
     method === 2 ? { url: 'alipays://platformapi/startapp?appId=1' } : { path: 'pay', forwardAppId: 'gh_1' }
   server = {
@@ -60,7 +63,13 @@ beforeEach(() => {
     network: { networkType: async () => ({ networkType: online ? 'wifi' : 'none' }) },
     log: { log: () => {} },
     pages: { push: open, replace: open },
-    ui: { toast: ({ title }) => void said.push(title) },
+    ui: {
+      toast: ({ title }) => void said.push(title),
+      modal: async ({ confirmText, cancelText }) => {
+        const choice = choices.shift()
+        return { confirm: choice === confirmText, cancel: choice === cancelText }
+      },
+    },
     device: {
       openUrl: async (url) => void launched.push(url),
       kelvWechatMiniapp: {
@@ -122,21 +131,45 @@ describe('the cashier', () => {
   )
 
   test.each([
-    ['under way', () => ({ payStatus: 1 }), 0, 'pending'],
-    ['paid', () => ({ payStatus: 2 }), 0, 'success'],
-    ['out of reach', () => Promise.reject(new Error('')), 0, 'pending'],
-    ['unpaid', () => ({ payStatus: 0 }), 1, 'pending'],
-    ['forgotten', () => new Error('支付单不存在'), 1, 'pending'],
-  ])('takes no money twice: an earlier payment for the order is %s', async (_, answer, created, view) => {
+    ['under way', { payStatus: 1 }, 'P0', 'pending'],
+    ['paid', { payStatus: 2 }, 'P0', 'success'],
+    ['unpaid', { payStatus: 0 }, 'P1', 'pending'],
+    ['failed', { payStatus: 3 }, 'P1', 'pending'],
+  ])('takes no money twice: an earlier payment for the order is %s', async (_, answer, paymentNo, view) => {
     savePendingPayment({ ...earlier, orderId: '7' })
-    server.getPaymentResult = answer
+    savePendingPayment({ ...earlier, paymentNo: 'P9', orderId: '9' }) // another order's has taken its place
+    server.getPaymentResult = (asked) => (asked.paymentNo === 'P9' ? new Error('支付单不存在') : answer)
     const { result } = await openCashier()
     await result.handlePay()
-    expect([named('createPayment').length, launched.length]).toEqual([created, created])
-    expect(lastQuery()).toMatchObject({ status: 'pending', paymentNo: created ? 'P1' : 'P0' })
+    const created = Number(paymentNo === 'P1')
+    expect([named('createPayment').length, launched.length, said]).toEqual([created, created, []])
+    expect(lastQuery()).toMatchObject({ status: 'pending', paymentNo })
     const shown = inPage(usePaymentResult, { query: lastQuery() })
     await settle()
     expect(shown.result.view.value).toBe(view)
+  })
+
+  test.each([
+    ['is out of reach', () => Promise.reject(new Error(''))],
+    ['is refused an answer', () => new Error('支付单不存在')],
+    ['has no status', () => ({ payStatus: null })],
+  ])('asks the buyer when an earlier payment %s', async (_, noAnswer) => {
+    savePendingPayment({ ...earlier, orderId: '7' })
+    server.getPaymentResult = noAnswer
+    choices = ['重新查询', '', '重新查询', '继续支付']
+    const { result } = await openCashier()
+    await result.handlePay()
+    expect([named('getPaymentResult').length, launched, opened]).toEqual([2, [], []])
+    await result.handlePay()
+    expect([named('getPaymentResult').length, launched.length]).toEqual([4, 1])
+  })
+
+  test('says of an order that was paid in another window that it is paid', async () => {
+    const { result } = await openCashier()
+    server.createPayment = () => new Error('订单无需支付')
+    server.orderDetail = () => ({ orderStatus: 1 })
+    await result.handlePay()
+    expect([result.closedText.value, opened]).toEqual(['订单已支付', []])
   })
 
   test('opens nothing once the buyer has left, and takes up the same payment when they return', async () => {

@@ -1,10 +1,21 @@
 import { isHandledAuthError } from '@/base/login/authError'
-import { UnansweredError } from '@/base/request/request'
-import { toTrimmedId } from '@/base/values'
+import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { toNumberOrNull, toTrimmedId } from '@/base/values'
 import { now, random } from '@/host/clock'
+import { log } from '@/host/log'
+import { modal } from '@/host/ui'
+import type { BuyerOrder } from '@/shared/order/orders'
+import { getOrderActionGroup, getOrderStatusText } from '@/shared/order/orderStatus'
 import { launchAppCashier, type AppCashierProvider } from '@/shared/payment/appCashier'
 import { paymentApi, type CreatePaymentResult, type PaymentResult } from '@/shared/payment/payments'
-import { clearPendingPayment, loadPendingPayment, savePendingPayment } from '@/shared/payment/pendingPayment'
+import {
+  clearPendingPayment,
+  forgetEarlierPayment,
+  loadPendingPayment,
+  loadUnfinishedPayments,
+  savePendingPayment,
+  type PendingPayment,
+} from '@/shared/payment/pendingPayment'
 
 /** The whole order, or one shop's part of it. */
 export type PaymentTarget = 'ORDER' | 'SUB_ORDER'
@@ -23,24 +34,56 @@ export function createPaymentRequestId(): string {
   return `pay${now().toString(36)}${random().toString(36).slice(2, 12)}`.slice(0, 32)
 }
 
+/** An order that was paid or cancelled meanwhile, perhaps elsewhere, has not run out of time. "" while it can be paid. */
+export function closedTextOf(order: BuyerOrder | undefined): string {
+  const group = getOrderActionGroup(order?.orderStatus)
+  if (group === '' || group === 'PENDING_PAY') return ''
+  return group === 'CANCELLED_OR_CLOSED' ? `订单${getOrderStatusText(order?.orderStatus)}` : '订单已支付'
+}
+
+/** What the server may say of a payment. */
+const UNPAID = 0
 const PROCESSING = 1
 const PAID = 2
 
-/**
- * An earlier payment for the same order whose money may be on its way: another one would take it twice. While the server
- * can't be reached it counts as such; one that the server refuses to tell of must not block the order for good.
- */
-export async function findPaymentUnderWay(order: PaymentOrder): Promise<PaymentResult | undefined> {
-  const pending = loadPendingPayment()
-  if (pending?.orderId !== order.orderId) return undefined
-  if (pending.subOrderId && order.subOrderId && pending.subOrderId !== order.subOrderId) return undefined
-  const { paymentNo } = pending
+/** Undefined without an answer: an error says nothing about the money, whoever it comes from. */
+async function askAbout({ paymentNo }: PendingPayment): Promise<PaymentResult | undefined> {
   try {
     const result = await paymentApi.queryPaymentResult(paymentNo)
-    return [PROCESSING, PAID].includes(Number(result.payStatus)) ? { ...result, paymentNo } : undefined
+    const payStatus = toNumberOrNull(result?.payStatus)
+    if (payStatus === null || payStatus < UNPAID || payStatus > 4) return undefined
+    if (payStatus > PROCESSING) forgetEarlierPayment(paymentNo)
+    return { ...result, payStatus, paymentNo }
   } catch (failure) {
     if (isHandledAuthError(failure)) throw failure
-    return failure instanceof UnansweredError ? { paymentNo } : undefined
+    log('warn', '[Payment] 查询未完成的支付失败:', failure)
+    return undefined
+  }
+}
+
+const isFor =
+  ({ orderId, subOrderId }: PaymentOrder) =>
+  (payment: PendingPayment): boolean =>
+    payment.orderId === orderId && (!payment.subOrderId || !subOrderId || payment.subOrderId === subOrderId)
+
+/**
+ * Whether this order may be paid now. Its money may be on its way already, and another payment would take it twice:
+ * then that one is the answer. Where nobody can say, the buyer decides; false when he goes neither way.
+ */
+export async function mayPay(order: PaymentOrder, page: OwnPage): Promise<boolean | PaymentResult> {
+  for (;;) {
+    const answers = await Promise.all(loadUnfinishedPayments().filter(isFor(order)).map(askAbout))
+    const underWay = answers.find((answer) => answer && [PROCESSING, PAID].includes(Number(answer.payStatus)))
+    if (underWay) return underWay
+    if (answers.every(Boolean)) return true
+    if (!page.isOnTop()) return false
+    const { confirm, cancel } = await modal({
+      title: '上次支付结果未知',
+      content: '暂时查不到上次支付的结果。如果已经付过款，请不要重复支付。',
+      confirmText: '重新查询',
+      cancelText: '继续支付',
+    })
+    if (!confirm) return cancel
   }
 }
 

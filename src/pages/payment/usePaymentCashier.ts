@@ -12,13 +12,14 @@ import { networkType } from '@/host/network'
 import { onPageLoad } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
-import { getOrderActionGroup, getOrderStatusText } from '@/shared/order/orderStatus'
+import { showOrders } from '@/shared/order/showOrders'
 import { resumePendingPayment } from '@/shared/payment/paymentResume'
 import type { CreatePaymentResult } from '@/shared/payment/payments'
 import {
+  closedTextOf,
   createPayment,
   createPaymentRequestId,
-  findPaymentUnderWay,
+  mayPay,
   openOutsideCashier,
   type PaymentOrder,
 } from './startPayment'
@@ -90,14 +91,18 @@ export function usePaymentCashier() {
     void loadOrder()
   })
 
+  async function takeOrder(): Promise<void> {
+    order.value = await orderApi.getBuyerOrderDetail(target)
+    const left = Number(order.value.payRemainingSeconds ?? 0)
+    deadline.value = left > 0 ? now() + left * 1000 : 0
+    isTimeout.value = left <= 0
+  }
+
   async function loadOrder(): Promise<void> {
     if (isLoading.value) return
     isLoading.value = true
     try {
-      order.value = await orderApi.getBuyerOrderDetail(target)
-      const left = Number(order.value.payRemainingSeconds ?? 0)
-      deadline.value = left > 0 ? now() + left * 1000 : 0
-      isTimeout.value = left <= 0
+      await takeOrder()
     } catch (failure) {
       log('error', '[Payment] 获取订单支付信息失败:', failure)
       if (!isHandledAuthError(failure) && page.isOnTop()) toast({ title: '获取订单金额失败' })
@@ -106,11 +111,7 @@ export function usePaymentCashier() {
     }
   }
 
-  /** An order that was paid or cancelled meanwhile has not run out of time. "" while it can be paid. */
-  const closedText = computed(() => {
-    const text = getOrderStatusText(order.value?.orderStatus)
-    return text && getOrderActionGroup(order.value?.orderStatus) !== 'PENDING_PAY' ? `订单${text}` : ''
-  })
+  const closedText = computed(() => closedTextOf(order.value))
 
   const eventProperties = () => ({
     checkout_id: target.checkoutId,
@@ -135,7 +136,7 @@ export function usePaymentCashier() {
   }
 
   async function handlePay(): Promise<void> {
-    if (isLoading.value || isPaying.value || isTimeout.value) return
+    if (isLoading.value || isPaying.value || isTimeout.value || closedText.value) return
     if (payAmount.value <= 0) return toast({ title: '支付金额异常，请稍后重试' })
     isPaying.value = true
     if (await isOffline()) toast({ title: '网络不可用，请检查网络连接' })
@@ -149,12 +150,13 @@ export function usePaymentCashier() {
     const method = PAY_METHOD_CODE[selectedMethod.value]
     requestId ||= createPaymentRequestId()
     try {
-      const underWay = await findPaymentUnderWay(target)
-      if (underWay) {
-        payment.value = underWay
+      const answer = await mayPay(target, page)
+      if (typeof answer === 'object') {
+        payment.value = answer
         await openPaymentResult('pending')
         return void resumePendingPayment() // no other app was opened, so no return from it will ask
       }
+      if (!answer) return
       const created = await createPayment(target, method, requestId)
       payment.value = created
       // The buyer has left: no other app may open now. The button leads to this same payment again.
@@ -164,7 +166,7 @@ export function usePaymentCashier() {
       await openPaymentResult('pending')
     } catch (failure) {
       log('error', '[Payment] 支付失败:', failure)
-      if (isHandledAuthError(failure)) return
+      if (isHandledAuthError(failure) || (await isClosedNow())) return
       const reason = failureText(failure)
       const { amount, ...cancelled } = eventProperties()
       if (/取消|cancel/i.test(reason)) trackCommerceEvent('payment_cancel', cancelled)
@@ -174,6 +176,12 @@ export function usePaymentCashier() {
       }
       await openPaymentResult('failed', reason)
     }
+  }
+
+  /** The server takes no money for an order that was paid in another window: that is no failed payment. */
+  async function isClosedNow(): Promise<boolean> {
+    await takeOrder().catch((failure: unknown) => log('error', '[Payment] 获取订单支付信息失败:', failure))
+    return closedText.value !== ''
   }
 
   async function openPaymentResult(status: 'pending' | 'failed', reason?: string): Promise<void> {
@@ -198,6 +206,7 @@ export function usePaymentCashier() {
     isPaying,
     isTimeout,
     closedText,
+    openOrders: () => showOrders(),
     formatAmount,
     loadOrder,
     handleMethodChange,

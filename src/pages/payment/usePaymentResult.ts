@@ -5,11 +5,12 @@ import { replacePage } from '@/base/navigation/router'
 import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE } from '@/base/pagePath'
-import { errorMessageOf } from '@/base/request/showError'
+import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { sleep, toFiniteNumber, toNumberOrNull, toText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageHide, onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
-import { toast } from '@/host/ui'
+import { orderApi } from '@/shared/order/orders'
+import { showOrders } from '@/shared/order/showOrders'
 import {
   paymentResultListeners,
   resumePendingPayment,
@@ -21,9 +22,10 @@ import { paymentApi, toPaymentStatus, type PaymentResult, type PaymentStatus } f
 import { loadPendingPayment } from '@/shared/payment/pendingPayment'
 import { decodePaymentReason, DEFAULT_PAYMENT_FAIL_TEXT } from './paymentReason'
 import {
+  closedTextOf,
   createPayment,
   createPaymentRequestId,
-  findPaymentUnderWay,
+  mayPay,
   openOutsideCashier,
   type PaymentOrder,
   type PayMethod,
@@ -165,17 +167,28 @@ export function usePaymentResult() {
       await repay(method)
     } catch (failure) {
       log('error', '[Payment] 重新发起支付失败:', failure)
-      if (!isHandledAuthError(failure) && page.isOnTop()) {
-        toast({ title: errorMessageOf(failure, '无法调起支付，请稍后重试') })
-      }
+      const isClosed = !isHandledAuthError(failure) && (await isOrderClosed())
+      if (isClosed) backToCashier()
+      else if (page.isOnTop()) showFailure(failure, errorMessageOf(failure, '无法调起支付，请稍后重试'))
     }
     isRepaying.value = false
   }
 
+  /** Paid in another window, say: the cashier tells the buyer. */
+  const isOrderClosed = () =>
+    orderApi.getBuyerOrderDetail(order).then(
+      (now) => closedTextOf(now) !== '',
+      () => false,
+    )
+
   async function repay(method: PayMethod): Promise<void> {
     // what was unpaid when the buyer came back may have been paid since
-    const underWay = await findPaymentUnderWay(order)
-    if (underWay) return void applyPaymentResult(underWay)
+    const answer = await mayPay(order, page)
+    if (typeof answer === 'object') {
+      paymentNo = answer.paymentNo
+      return void applyPaymentResult(answer)
+    }
+    if (!answer) return
     repayRequestId ||= createPaymentRequestId() // kept until the payment is handed over: a second try is no second payment
     const payment = await createPayment(order, method, repayRequestId)
     if (!page.isInSight()) return
@@ -212,7 +225,7 @@ export function usePaymentResult() {
     isRepaying,
     retryPayment,
     queryAgain: () => void pollPaymentResult(false),
-    openOrders: () => void replacePage('/pages/order/list'),
+    openOrders: () => void showOrders(),
     goHome: () => void switchTabPage(HOME_PAGE),
   }
 }

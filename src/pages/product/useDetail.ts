@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { openPage } from '@/base/navigation/router'
 import { switchTabPage } from '@/base/navigation/tabPages'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
-import { HOME_PAGE } from '@/base/pagePath'
+import { CART_PAGE, HOME_PAGE } from '@/base/pagePath'
 import { back, onPageHide, onSystemBack } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { openCustomerService } from '@/shared/chat/customerService'
@@ -64,6 +64,6 @@ export function useDetail() {
       shopId.value
         ? openCustomerService({ scene: 'merchant-support', shopId: shopId.value, spuId: productId.value })
         : toast({ title: '客服暂不可用' }),
-    openCart: () => switchTabPage('/pages/cart/index'),
+    openCart: () => switchTabPage(CART_PAGE),
   }
 }

@@ -1,3 +1,4 @@
+import { CART_PAGE } from '@/base/pagePath'
 import { computed, ref, type Ref } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
@@ -106,7 +107,7 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
       showError(failure, '加入购物车失败')
       void refreshCart(true) // only the answer may have been lost
     } finally {
-      invalidatePageRefresh('/pages/cart/index')
+      invalidatePageRefresh(CART_PAGE)
     }
   }
 

@@ -1,3 +1,5 @@
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { CART_PAGE } from '@/base/pagePath'
 import { fetchCartGroupList } from './cart'
 import { useCartStore } from './cartStore'
 
@@ -6,4 +8,10 @@ export async function loadCart({ isQuiet = true } = {}): Promise<void> {
   const cart = useCartStore()
   const request = cart.startRequest()
   cart.setCartList(await fetchCartGroupList(isQuiet), request)
+}
+
+/** After a change that somebody else made, or whose answer was lost: every page shows what the server holds. */
+export async function reloadCart(): Promise<void> {
+  invalidatePageRefresh(CART_PAGE)
+  await loadCart().catch(() => {}) // the cart page tries again on its next show
 }

@@ -1,3 +1,4 @@
+import { CART_PAGE } from '@/base/pagePath'
 import { storeToRefs } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
@@ -117,7 +118,7 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
         if (failure instanceof UnansweredError) void reloadCart() // it may be in the cart all the same
         throw failure
       })
-      .finally(() => invalidatePageRefresh('/pages/cart/index'))
+      .finally(() => invalidatePageRefresh(CART_PAGE))
     const showsAll = cart.setCartOperationResult(result, request)
     if (!showsAll) await reloadCart()
     try {

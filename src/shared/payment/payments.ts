@@ -37,11 +37,14 @@ export interface PaymentResult {
 }
 export type PaymentStatus = 'PENDING' | 'SUCCESS' | 'FAILED' | 'REFUNDED'
 
+/** ms: a buyer who is about to pay waits for it, and can decide himself when it does not come. */
+const RESULT_PATIENCE = 10_000
+
 export const paymentApi = {
   createPayment: (body: CreatePaymentRequest): Promise<CreatePaymentResult | null> =>
     httpClient.post(`${families.order}/createPayment`, body),
   queryPaymentResult: (paymentNo: string): Promise<PaymentResult> =>
-    httpClient.get(`${families.order}/cashier/getPaymentResult`, { paymentNo }, quiet),
+    httpClient.get(`${families.order}/cashier/getPaymentResult`, { paymentNo }, { ...quiet, timeout: RESULT_PATIENCE }),
 }
 
 const finalStatuses: Record<number, PaymentStatus> = { 2: 'SUCCESS', 3: 'FAILED', 4: 'REFUNDED' }

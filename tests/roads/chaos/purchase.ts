@@ -13,13 +13,18 @@ export interface Buying extends BadDay {
   /** bought at once, not from the cart */
   isBuyNow: boolean
   skuIds: string[]
+  cartItemIds: string[]
+  /** orders other goods too, and answers the way to their cashier */
+  orderMore(): Promise<string>
   /** amounts that stood on a pressed pay button, in cents */
   agreed: Set<number>
 }
 
 const O = 'apis/order/buyer'
 
-export async function newBuying(day: BadDay): Promise<Buying> {
+const WAYS = ['product', 'cart', 'confirmation', 'cashier'] as const
+
+export async function newBuying(day: BadDay, wantedWay?: (typeof WAYS)[number]): Promise<Buying> {
   const { page, sandbox } = day
   const { upTo, pick } = day.luck
   const { buyerId, token, phone } = sandbox.control('buyer.create') as { buyerId: string; phone: string; token: string }
@@ -40,8 +45,11 @@ export async function newBuying(day: BadDay): Promise<Buying> {
   }
   await logInOn(page, { id: buyerId, phone, token })
 
-  const buying = { ...day, buyerId, agreed: new Set<number>(), isBuyNow: false }
-  const way = pick(['product', 'cart', 'confirmation', 'cashier'])
+  const buying = {
+    ...{ ...day, buyerId, agreed: new Set<number>(), isBuyNow: false, cartItemIds: [] },
+    orderMore: () => Promise.reject(new Error('nothing to order')),
+  }
+  const way = wantedWay ?? pick(WAYS)
   if (way === 'product') {
     const start = `pages/product/detail?id=${db.names['spu.single']}`
     const skuIds = spus()
@@ -51,23 +59,30 @@ export async function newBuying(day: BadDay): Promise<Buying> {
   }
 
   const goods = spus().filter((one) => one.status === 4 && one.minOrderQty === 1 && (one.skus[0]?.stockQty ?? 0) > 50)
-  for (let line = 0; line <= upTo(2); line++) {
-    await call(`${O}/cart/add`, { skuId: pick(goods)?.skus[0]?.id, quantity: 1 + upTo(3) })
+  async function fillCart() {
+    for (let line = 0; line <= upTo(2); line++) {
+      await call(`${O}/cart/add`, { skuId: pick(goods)?.skus[0]?.id, quantity: 1 + upTo(3) })
+    }
+    return db.cart.get(buyerId) ?? []
   }
-  const lines = db.cart.get(buyerId) ?? []
-  const cartItemIds = lines.map(({ id }) => id)
-  const skuIds = lines.map(({ skuId }) => skuId)
-  if (way === 'cart') return { ...buying, start: 'pages/cart/index', skuIds }
-  if (way === 'confirmation')
-    return { ...buying, start: `pages/order/confirm?cartItemIds=${cartItemIds.join()}`, skuIds }
+  async function order(cartItemIds: string[]): Promise<string> {
+    const wanted = { source: 1, cartItemIds, addressId: db.address.get(buyerId)?.[0]?.addressId }
+    const { promotionQuoteToken, payableAmount } = await call(`${O}/checkout/preview`, wanted)
+    const request = { ...wanted, promotionQuoteToken, expectedAmount: payableAmount, requestId: cartItemIds.join() }
+    const { orderId } = await call(`${O}/submitOrder`, request)
+    buying.agreed.add(toCents(payableAmount))
+    return `pages/payment/index?orderId=${orderId}`
+  }
 
-  // ordered already, so that the cashier's mishaps get their share
-  const wanted = { source: 1, cartItemIds, addressId: db.address.get(buyerId)?.[0]?.addressId }
-  const { promotionQuoteToken, payableAmount } = await call(`${O}/checkout/preview`, wanted)
-  const request = { ...wanted, promotionQuoteToken, expectedAmount: payableAmount, requestId: 'a' }
-  const { orderId } = await call(`${O}/submitOrder`, request)
-  buying.agreed.add(toCents(payableAmount))
-  return { ...buying, start: `pages/payment/index?orderId=${orderId}`, skuIds }
+  const lines = await fillCart()
+  const cartItemIds = lines.map(({ id }) => id)
+  const held = {
+    ...{ ...buying, cartItemIds, skuIds: lines.map(({ skuId }) => skuId) },
+    orderMore: async () => order((await fillCart()).map(({ id }) => id)),
+  }
+  if (way === 'cart') return { ...held, start: 'pages/cart/index' }
+  if (way === 'confirmation') return { ...held, start: `pages/order/confirm?cartItemIds=${cartItemIds.join()}` }
+  return { ...held, start: await order(cartItemIds) } // ordered already, so that the cashier's mishaps get their share
 }
 
 /** Where "pay" leads among the buyer's orders: to one shop's part. "" when there is nothing to pay. */

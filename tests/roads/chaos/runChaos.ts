@@ -12,6 +12,7 @@ export interface BadDay {
   /** the app's address, ending in "/" */
   url: string
   sandbox: Awaited<ReturnType<typeof startSandbox>>
+  seed: number
   luck: Dice
   /** what happened, for the reader of a failure */
   story: string[]
@@ -61,7 +62,7 @@ export async function runChaos(
     }
     try {
       await page.goto(app.url)
-      const problem = await play({ page, url: app.url, sandbox, luck: dice(seed), story, openPhone })
+      const problem = await play({ page, url: app.url, sandbox, seed, luck: dice(seed), story, openPhone })
       return problem ? { seed, problem, story } : undefined
     } catch (failure) {
       return { seed, problem: String(failure), story }

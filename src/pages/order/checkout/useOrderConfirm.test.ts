@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { clearSession } from '@/base/login/clearSession'
 import { ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
@@ -27,7 +28,7 @@ let calls: Call[]
 let said: string[]
 let opened: string[]
 let confirms: boolean
-/** by the last part of the path: what the server answers, or throws */
+/** by the last part of the path: what the server answers; an error is its refusal, a rejection no answer */
 let server: Record<string, (data: Call['data']) => unknown>
 let undo = () => {}
 
@@ -67,16 +68,18 @@ beforeEach(() => {
       },
     },
     http: {
-      request: async ({ url, data }) => {
-        const call = { name: url.replace(/.*\//, ''), data: { ...(data as Call['data']) } }
+      request: async ({ url, data: sent }) => {
+        const call = { name: url.replace(/.*\//, ''), data: { ...(sent as Call['data']) } }
         calls.push(call)
-        return { statusCode: 200, data: { code: '0', data: await server[call.name]?.(call.data) }, header: {} }
+        const data = await server[call.name]?.(call.data)
+        return { statusCode: 200, data: data instanceof Error ? { code: '1' } : { code: '0', data }, header: {} }
       },
     },
   })
   setActivePinia(createPinia())
 })
 afterEach(() => {
+  clearSession('logout')
   undo()
   vi.useRealTimers()
 })
@@ -276,6 +279,7 @@ describe('the order', () => {
   })
 
   test('keeps its request through failures, and gets a new one with a new remark', async () => {
+    confirms = false
     const { result } = await openConfirmation()
     server.submitOrder = () => Promise.reject(new Error('timeout'))
     await result.handleSubmit()
@@ -289,21 +293,60 @@ describe('the order', () => {
     expect([first === second, second === third, said[1], opened]).toEqual([true, false, '库存不足', []])
   })
 
-  test('changed after its answer was lost may be a second one, so the buyer decides', async () => {
+  const perhaps = '订单可能已提交: 上次提交没有收到结果。请先查看订单，以免重复下单。'
+
+  test.each<[what: string, spoil: () => void, question: string]>([
+    ['its answer was lost', () => (server.submitOrder = () => Promise.reject(new Error('timeout'))), perhaps],
+    ['nobody tells whether it is made', () => (server.getOrderSaga = () => new Error('系统繁忙')), perhaps],
+    ['the server refused it without a reason of its own', () => (server.submitOrder = () => new Error('')), perhaps],
+    ['the reason was told', () => (server.submitOrder = () => ({ failureMessage: '库存不足' })), ''],
+  ])('that is changed after %s may be a second one, so the buyer decides', async (_, spoil, question) => {
+    const mended = { ...server }
+    confirms = false
     const { result } = await openConfirmation()
-    server.submitOrder = () => Promise.reject(new Error('timeout'))
+    spoil()
     await result.handleSubmit()
+    server = mended
+    await settle()
+    said = []
+    confirms = true
     result.handleGroupRemarkInput(result.orderGroups.value[0] ?? {}, { target: { value: 'x' } })
-    server.submitOrder = () => ({ orderId: '77' })
     await result.handleSubmit()
-    expect([said[1], named('submitOrder').length, opened]).toEqual([
-      '订单可能已提交: 上次提交没有收到结果。请先查看订单，以免重复下单。',
-      1,
-      ['/pages/order/list'],
-    ])
+    expect([said[0], named('submitOrder').length]).toEqual(question ? [question, 1] : ['下单成功', 2])
+    if (!question) return
+    expect(opened).toEqual(['/pages/order/list'])
     confirms = false
     await result.handleSubmit()
     expect(named('submitOrder')).toHaveLength(2)
+  })
+
+  test('left behind on its way is known to the next one with the same goods', async () => {
+    const answer = slow('submitOrder')
+    const left = await openConfirmation()
+    void left.result.handleSubmit()
+    await settle()
+    left.close()
+    const { result } = await openConfirmation()
+    await result.handleSubmit()
+    await answer()
+    await result.handleSubmit()
+    expect([said, named('submitOrder').length]).toEqual([
+      [perhaps, '下单成功', '订单已提交: 这些商品刚刚已经下单。请先查看订单，以免重复下单。'],
+      1,
+    ])
+  })
+
+  test('is where the way leads when its goods have left the cart', async () => {
+    server.submitOrder = () => Promise.reject(new Error('timeout'))
+    confirms = false
+    const left = await openConfirmation()
+    await left.result.handleSubmit()
+    left.close()
+    said = []
+    confirms = true
+    server.preview = () => priced(0, { groups: [] })
+    await openConfirmation()
+    expect([said, opened, named('groupList').length]).toEqual([[perhaps], ['/pages/order/list'], 2])
   })
 
   test.each([
@@ -324,11 +367,12 @@ describe('the order', () => {
 
   test('is waited for 30 times, and counts although the buyer has left', async () => {
     server.getOrderSaga = () => ({ sagaStatus: 'PROCESSING' })
+    confirms = false
     const { result, close } = await openConfirmation()
     void result.handleSubmit()
     await vi.advanceTimersByTimeAsync(29_000)
     expect([named('getOrderSaga').length, result.isSubmitting.value]).toEqual([30, false])
-    expect(said).toEqual(['提交订单失败: 订单仍在处理中，请稍后在订单列表查看'])
+    expect(said).toEqual(['订单可能已提交: 订单仍在处理中，请稍后在订单列表查看'])
 
     const before = getOrderDataGeneration()
     void result.handleSubmit()

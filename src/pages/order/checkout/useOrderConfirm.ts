@@ -13,6 +13,7 @@ import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
 import { hasValidAddressId, pickFirstValidAddress } from '@/shared/address/savedAddress'
 import { refreshShippingAddresses } from '@/shared/address/shippingAddresses'
+import { reloadCart } from '@/shared/cart/loadCart'
 import { orderConfirmAccessors, type CheckoutGroup } from '@/shared/order/checkout'
 import {
   isPricedFor,
@@ -20,6 +21,7 @@ import {
   takeRepurchaseCheckout,
   type RepurchaseCheckoutHandOff,
 } from '@/shared/order/checkoutHandOff'
+import { askAboutEarlierOrder } from './submissions'
 import { useCheckoutCoupons } from './useCheckoutCoupons'
 import { LEAVE_DELAY, useCheckoutPrice } from './useCheckoutPrice'
 import { useOrderSubmission } from './useOrderSubmission'
@@ -74,7 +76,14 @@ export function useOrderConfirm() {
 
   /** The goods have left the cart: ordered already, perhaps by a request whose answer was lost, or removed elsewhere. */
   const isEmpty = computed(() => price.preview.value !== undefined && !orderGroups.value.length)
-  watch(isEmpty, (empty) => empty && leave(NOTHING_CHOSEN))
+  watch(isEmpty, async (empty) => {
+    if (!empty) return
+    void reloadCart() // it may still show them, and would only lead back here
+    const goods = source.value.source === 1 ? source.value.cartItemIds : []
+    const choice = await askAboutEarlierOrder({ goods }, '返回')
+    if (choice === 'none') leave(NOTHING_CHOSEN)
+    else if (choice !== 'orders' && page.isOnTop()) void goBack()
+  })
 
   function chooseAddress(address: Address | null): boolean {
     if (!address || !hasValidAddressId(address)) return false

@@ -1,27 +1,30 @@
 import { ref } from 'vue'
 import { toEventText, toUniqueEventTexts, trackCommerceEvent } from '@/analytics'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { openPage, replacePage } from '@/base/navigation/router'
+import { isHandledAuthError } from '@/base/login/authError'
+import { openPage } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { UnansweredError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
-import { writeStorage } from '@/base/storage'
-import { ORDER_LIST_STATUS_KEY } from '@/base/storageKeys'
 import { randomDigits } from '@/base/uniqueId'
 import { sleep, toText } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
-import { modal, toast } from '@/host/ui'
+import { toast } from '@/host/ui'
 import { useCartStore } from '@/shared/cart/cartStore'
+import { reloadCart } from '@/shared/cart/loadCart'
 import { orderConfirmAccessors, type OrderSaga, type SubmitOrderRequest } from '@/shared/order/checkout'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import { orderApi } from '@/shared/order/orders'
+import { showOrders } from '@/shared/order/showOrders'
+import { askAboutEarlierOrder, forgetSubmission, offerOrders, rememberSubmission } from './submissions'
 import type { CheckoutPrice } from './useCheckoutPrice'
 
 const SAGA_ATTEMPTS = 30
 const SAGA_INTERVAL = 1000
 const SUCCESS_SHOWN = 500
+const STILL_MAKING = '订单仍在处理中，请稍后在订单列表查看'
 
 /** The server makes the order in steps of its own; the order exists once they are through, unless one has failed. */
 async function waitForOrder(orderId: string): Promise<OrderSaga> {
@@ -30,7 +33,7 @@ async function waitForOrder(orderId: string): Promise<OrderSaga> {
     const saga = await orderApi.getOrderSaga({ orderId })
     if (saga?.sagaStatus === 'COMPLETED' || saga?.failureMessage) return saga
   }
-  throw new UnansweredError('订单仍在处理中，请稍后在订单列表查看')
+  throw new UnansweredError(STILL_MAKING)
 }
 
 /** Turns the priced checkout into one order, however often it has to be sent. */
@@ -39,32 +42,34 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
   /** the order is made, and the page has nothing left to do */
   const isRedirectingToPayment = ref(false)
   let submitRequestId = ''
-  /** of a submission that nobody has heard of since: the server may have made an order of it */
-  let unansweredRequestId = ''
   let nextStep: (() => void) | undefined
+
+  const requestId = () => (submitRequestId ||= `submit_order_${now()}_${randomDigits()}`)
 
   function submitRequest(): SubmitOrderRequest {
     const { couponSelectionMode, promotionQuoteToken } = price.preview.value ?? {}
-    submitRequestId ||= `submit_order_${now()}_${randomDigits()}`
     return {
       ...price.checkoutRequest({
         ...(couponSelectionMode && { couponSelectionMode }),
         ...(price.selectedCouponId.value && { userCouponId: price.selectedCouponId.value }),
       }),
       promotionQuoteToken,
-      requestId: submitRequestId,
+      requestId: requestId(),
       expectedAmount: price.payAmount.value,
     }
   }
 
+  const items = () => price.orderGroups.value.flatMap(orderConfirmAccessors.getGroupItems)
+  const goods = () => items().flatMap(({ id, skuId }) => [toText(id), toText(skuId)].filter(Boolean))
+
   function clickProperties() {
-    const items = price.orderGroups.value.flatMap(orderConfirmAccessors.getGroupItems)
+    const ordered = items()
     return {
       checkout_id: checkoutId(),
-      item_count: items.reduce((sum, item) => sum + orderConfirmAccessors.getCartItemQuantity(item), 0),
+      item_count: ordered.reduce((sum, item) => sum + orderConfirmAccessors.getCartItemQuantity(item), 0),
       total_amount: price.payAmount.value,
-      product_ids: toUniqueEventTexts(items.map((item) => item.spuId)),
-      sku_ids: toUniqueEventTexts(items.map((item) => item.skuId)),
+      product_ids: toUniqueEventTexts(ordered.map((item) => item.spuId)),
+      sku_ids: toUniqueEventTexts(ordered.map((item) => item.skuId)),
     }
   }
 
@@ -72,52 +77,55 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     const properties = clickProperties()
     trackCommerceEvent('order_submit_click', properties)
 
-    const fail = (failure: unknown, logged: string, { shown = failure, details = failure } = {}) => {
+    const report = (failure: unknown, logged: string, details = failure) => {
       const reason = failure instanceof Error ? failure.message : toText(failure, '订单提交失败')
       const { checkout_id, total_amount } = properties
       trackCommerceEvent('order_submit_fail', { checkout_id, total_amount, fail_reason: reason.slice(0, 120) })
       log('error', `[OrderConfirm] ${logged}:`, details)
-      if (page.isOnTop()) showError(shown, '提交订单失败')
     }
     const refuse = (message: string, logged: string) => {
-      fail(new Error(message), logged)
-      if (page.isOnTop()) void price.previewCheckout() // the buyer agrees to the new price, or changes the order
+      const refusal = new Error(message)
+      forgetSubmission(submission.id)
+      report(refusal, logged)
+      if (!page.isOnTop()) return
+      showError(refusal, '提交订单失败')
+      void price.previewCheckout() // the buyer agrees to the new price, or changes the order
     }
 
     const request = submitRequest()
-    unansweredRequestId = ''
+    const submission = { id: request.requestId, goods: goods() }
+    /** the server has begun to make the order */
+    let isAccepted = false
+    rememberSubmission(submission)
     try {
       const answer = await orderApi.submitOrder(request, { needToast: false })
       if (answer?.failureMessage) return refuse(answer.failureMessage, '订单创建失败')
       if (!answer?.orderId) {
-        const shown = new Error('订单创建结果异常，请稍后重试')
-        return fail('订单创建结果异常', '订单创建结果异常', { shown, details: answer })
+        report('订单创建结果异常', '订单创建结果异常', answer)
+        return tellUnknown()
       }
+      isAccepted = true
       const saga = await waitForOrder(toText(answer.orderId))
       if (saga.sagaStatus !== 'COMPLETED') return refuse(toText(saga.failureMessage), '提交订单失败')
       const orderId = toText(saga.orderId) || toText(answer.orderId)
       trackCommerceEvent('order_submit_success', { ...properties, order_id: toEventText(orderId) })
+      rememberSubmission({ ...submission, isMade: true })
       finish(orderId, request, answer.needPayment)
     } catch (failure) {
-      if (failure instanceof UnansweredError) {
-        unansweredRequestId = request.requestId
-        notifyOrderDataChanged() // perhaps: the buyer may look for it in the list
-      }
-      fail(failure, '提交订单失败')
+      report(failure, '提交订单失败')
+      if (isHandledAuthError(failure)) {
+        if (!isAccepted) forgetSubmission(submission.id)
+      } else if (isAccepted) tellUnknown(STILL_MAKING)
+      else if (failure instanceof UnansweredError) tellUnknown()
+      else if (page.isOnTop()) showError(failure, '提交订单失败')
     }
   }
 
-  /** The same request never makes a second order, but one that was changed after a lost answer might: the buyer decides. */
-  async function isOrderWanted(): Promise<boolean> {
-    if (!unansweredRequestId || unansweredRequestId === submitRequestId) return true
-    const { confirm, cancel } = await modal({
-      title: '订单可能已提交',
-      content: '上次提交没有收到结果。请先查看订单，以免重复下单。',
-      confirmText: '查看订单',
-      cancelText: '继续提交',
-    })
-    if (confirm) await replacePage('/pages/order/list')
-    return cancel
+  /** There may be an order: the lists of orders and of the cart show what the server made of it. */
+  function tellUnknown(content = ''): void {
+    notifyOrderDataChanged()
+    void reloadCart()
+    if (page.isOnTop()) void offerOrders('留在本页', { content })
   }
 
   function finish(orderId: string, request: SubmitOrderRequest, needPayment: unknown): void {
@@ -130,9 +138,9 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     isRedirectingToPayment.value = true
     toast({ title: '下单成功', icon: 'success' })
     nextStep = () => {
+      forgetSubmission(request.requestId)
       if (needPayment !== undefined && Number(needPayment) === 0) {
-        writeStorage(ORDER_LIST_STATUS_KEY, 'PENDING_SHIPMENT')
-        void replacePage('/pages/order/list')
+        void showOrders('PENDING_SHIPMENT')
       } else {
         void openPage('/pages/payment/index', { orderId, paymentTarget: 'ORDER', checkoutId: checkoutId() })
       }
@@ -156,7 +164,8 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     forgetRequest: () => void (submitRequestId = ''),
     async submitOrder(): Promise<void> {
       isSubmitting.value = true
-      if (await isOrderWanted()) await submit()
+      const choice = await askAboutEarlierOrder({ id: requestId(), goods: goods() }, '继续提交')
+      if (choice === 'none' || choice === 'other') await submit()
       isSubmitting.value = false
     },
   }

@@ -72,15 +72,18 @@ const FORWARD = [
 ]
 const forward = (buttons: string[]) => FORWARD.map((form) => buttons.find((one) => form.test(one))).find(Boolean)
 
+/** For a buyer who has looked among the orders and found none. */
+const insist = (buttons: string[]) => buttons.find((one) => one === '继续提交')
+
 /** Another way to pay, another address or coupon, and buttons that are busy. */
 const DETOUR = /微信|支付宝|关闭|中\.\.\.$|文三路|收货物地址|优惠券|元 /
 
 /** A hurried buyer on a bad day: mostly forward, with detours, double taps and looks at other apps. */
 async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<string | undefined> {
-  const { page, sandbox, story, isBuyNow, agreed, skuIds } = buying
+  const { page, sandbox, story, isBuyNow, skuIds } = buying
+  /** Goods bought at once are in no cart that an order could empty: begun anew after this it is another purchase. */
+  let isOrdered = false
   for (let step = 0; step < 24; step++) {
-    // goods bought at once are in no cart that an order could empty: what is begun anew is another purchase
-    const isOrdered = isBuyNow && agreed.size > 0
     await page.waitForTimeout(20 + upTo(60))
     const frame = outsideApp(page)
     if (frame && chance(0.8)) {
@@ -98,6 +101,7 @@ async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<str
       await restart(buying, pick(['', isOrdered ? '' : buying.start, cashierOf(buying)]) ?? '')
     } else {
       const buttons = await look(page)
+      isOrdered ||= isBuyNow && buttons.some((text) => text.startsWith('确认支付'))
       const detours = buttons.filter((text) => DETOUR.test(text))
       const text = chance(0.65) ? forward(buttons) : pick(detours)
       const isImpatient = text === '重新查询' && chance(0.4)
@@ -119,13 +123,17 @@ function settleWaiting({ sandbox, buyerId }: Buying): void {
 async function finish(buying: Buying): Promise<string | undefined> {
   const { page, start, story } = buying
   let idle = 0
+  let hasLooked = false
   for (let step = 0; step < 150; step++) {
     settleWaiting(buying)
     const text = await page.evaluate(() => document.body.innerText).catch(() => '')
     const frame = outsideApp(page)
     const isDone = isPaid(buying) && !frame
-    if (isDone && (/支付成功|订单待接单/.test(text) || !/收银台|支付结果/.test(text))) return undefined
-    const next = forward(await look(page))
+    if (isDone && (/支付成功|订单已支付/.test(text) || !/收银台|支付结果/.test(text))) return undefined
+    const buttons = await look(page)
+    const isMissing = hasLooked && !partsOf(buying.buyerId).length
+    const next = (isMissing && insist(buttons)) || forward(buttons)
+    hasLooked ||= text.includes('我的订单')
     if (frame) {
       const problem = await atOutsideCashier(buying, frame, '确认支付')
       if (problem) return problem
