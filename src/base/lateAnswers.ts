@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { readSession } from '@/base/login/session'
 
 /**
@@ -15,6 +16,44 @@ export function newestWins() {
     /** Makes the running load stale without starting another. */
     cancel(): void {
       newest++
+    },
+  }
+}
+
+/**
+ * Newest wins, and everybody waits for it: a load asked for while another runs starts at once, the older answer no longer
+ * counts, and whoever waits for that one waits for the newest instead and shares its end.
+ */
+export function newestForAll<A extends unknown[]>(load: (isNewest: () => boolean, ...args: A) => Promise<void>) {
+  const loads = newestWins()
+  const isLoading = ref(false)
+  let waiting: { end: Promise<void>; settle: (end: Promise<void> | void) => void } | undefined
+
+  function settle(end?: Promise<void>) {
+    isLoading.value = false
+    waiting?.settle(end)
+    waiting = undefined
+  }
+
+  return {
+    isLoading,
+    run(...args: A): Promise<void> {
+      const isNewest = loads.start()
+      isLoading.value = true
+      if (!waiting) {
+        let settleWaiting: (end: Promise<void> | void) => void = () => {}
+        waiting = { end: new Promise<void>((resolve) => (settleWaiting = resolve)), settle: settleWaiting }
+      }
+      const { end } = waiting
+      const running = load(isNewest, ...args)
+      const done = () => isNewest() && settle(running)
+      running.then(done, done)
+      return end
+    },
+    /** Nothing that runs counts any more, and nobody waits for it. */
+    cancel(): void {
+      loads.cancel()
+      settle()
     },
   }
 }

@@ -1,6 +1,6 @@
 import { test } from 'vitest'
 import { useBackend } from '@/base/request/testing'
-import { removeLedgerCategory } from './ledger'
+import { removeLedgerCategory } from './ledgerApi'
 
 const { expectRequest } = useBackend()
 

@@ -1,6 +1,5 @@
 import type { PageQuery, ServerPage } from '@/base/lists/paging'
-import { resolveCatalogImageUrl } from '@/base/media/cdn'
-import { httpClient } from '@/base/request/request'
+import { httpClient, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
 import { now } from '@/host/clock'
 
@@ -179,32 +178,16 @@ export interface LedgerPendingMessage {
 /** The server answers some lists bare and some inside an object. */
 export type LedgerList<T> = T[] | { list?: T[]; records?: T[]; data?: T[] } | null
 
-export const LEDGER_PERMISSIONS = {
-  BILL_VIEW_SELF: 'LEDGER_BILL_VIEW_SELF',
-  BILL_VIEW_SUMMARY: 'LEDGER_BILL_VIEW_SUMMARY',
-  BILL_VIEW_ALL: 'LEDGER_BILL_VIEW_ALL',
-  BUDGET_VIEW: 'LEDGER_BUDGET_VIEW',
-  BUDGET_EDIT: 'LEDGER_BUDGET_EDIT',
-} as const
-export type LedgerPermissionCode = (typeof LEDGER_PERMISSIONS)[keyof typeof LEDGER_PERMISSIONS]
-
-export const allLedgerPermissionCodes: readonly LedgerPermissionCode[] = Object.values(LEDGER_PERMISSIONS)
-
-export function isLedgerPermissionCode(text: string | null | undefined): text is LedgerPermissionCode {
-  return allLedgerPermissionCodes.some((code) => code === text)
-}
-
 export function currentLedgerMonth(): LedgerMonth {
   const today = new Date(now())
   return { year: today.getFullYear(), month: today.getMonth() + 1 }
 }
 
-export function ledgerImageUrl(key: string | null | undefined, fallback = ''): string {
-  return resolveCatalogImageUrl(key) || fallback
-}
-
-const get = <T>(path: string, query?: object) => httpClient.get<T>(`${families.ledger}${path}`, query)
-const post = <T = unknown>(path: string, body?: object) => httpClient.post<T>(`${families.ledger}${path}`, body)
+/** `options`: for looks that the buyer didn't ask for, which stay quiet. */
+const get = <T>(path: string, query?: object, options?: RequestOptions) =>
+  httpClient.get<T>(`${families.ledger}${path}`, query, options)
+const post = <T = unknown>(path: string, body?: object, options?: RequestOptions) =>
+  httpClient.post<T>(`${families.ledger}${path}`, body, options)
 const withIds = (path: string, ids: Record<string, string>) => `${path}?${new URLSearchParams(ids)}`
 
 export const fetchLedgerBooks = () => get<LedgerList<LedgerBook>>('/book/list')
@@ -223,9 +206,10 @@ export const fetchLedgerCategoryRanking = (bookId: string, year: number, month: 
   get<LedgerCategoryRanking>('/statistics/categoryRanking', { bookId, year, month })
 
 export const fetchLedgerBillPage = (query: LedgerBillQuery) => post<LedgerBillPage>('/bill/findByPage', query)
-export const fetchLedgerGroupedBillPage = (query: LedgerGroupedBillQuery) =>
-  post<ServerPage<LedgerBillDayGroup>>('/bill/findGroupedByPage', query)
-export const fetchLedgerBill = (id: string) => get<LedgerBill>('/bill/getById', { id })
+export const fetchLedgerGroupedBillPage = (query: LedgerGroupedBillQuery, options?: RequestOptions) =>
+  post<ServerPage<LedgerBillDayGroup>>('/bill/findGroupedByPage', query, options)
+export const fetchLedgerBill = (id: string, options?: RequestOptions) =>
+  get<LedgerBill>('/bill/getById', { id }, options)
 export const createLedgerBill = (body: LedgerBillSaveRequest) => post('/bill/add', body)
 export const updateLedgerBill = (body: LedgerBillSaveRequest & { id: string }) => post('/bill/update', body)
 export const removeLedgerBill = (id: string) => post(withIds('/bill/delete', { id }))
@@ -263,7 +247,7 @@ export const saveLedgerPermissions = (body: { bookId: string; userId: string; pe
 
 export const fetchLedgerPendingGroups = () => get<LedgerPendingGroup[]>('/book/groups')
 export const fetchLedgerPendingCount = () => get<LedgerPendingCount>('/message/pendingCount')
-export const fetchLedgerMessages = (type: LedgerPendingType, bookId: string) =>
-  get<LedgerPendingMessage[]>('/message/list', { type, bookId })
+export const fetchLedgerMessages = (type: LedgerPendingType, bookId: string, options?: RequestOptions) =>
+  get<LedgerPendingMessage[] | null>('/message/list', { type, bookId }, options)
 export const importLedgerMessages = (body: { messageIds: string[]; categoryId: string; bookId: string }) =>
   post('/message/import', body)

@@ -1,0 +1,67 @@
+import { beforeEach, expect, test } from 'vitest'
+import { deleteBill, useNewBill } from './billWrites'
+import type { LedgerBill, LedgerBillSaveRequest } from './ledgerApi'
+import { useLedgerBackend } from './testing'
+
+const { backend, count } = useLedgerBackend()
+
+const eggs: LedgerBillSaveRequest = {
+  ...{ bookId: '1', type: 2, amount: 12.5, billDate: '2026-03-05', categoryId: '8', isOrderBill: 0 },
+}
+let book: LedgerBill[]
+const amounts = () => book.map(({ amount }) => amount)
+
+/** The server writes bills down; whether it answers is another matter. */
+function write(body: unknown, isHeard = true) {
+  book.push({ ...(body as LedgerBill), id: `${book.length + 1}`, userName: '张小禾' })
+  return isHeard ? null : 'lost'
+}
+beforeEach(() => {
+  book = [{ ...eggs, id: '1', userName: '张小禾' }]
+  Object.assign(backend.answers, {
+    'bill/findGroupedByPage': () => ({ list: [{ billDate: eggs.billDate, bills: [...book] }], pages: 1 }),
+    'bill/add': (body: unknown) => write(body),
+    'bill/update': (bill: LedgerBill) =>
+      void (book = book.map((one) => (one.id === bill.id ? { ...one, ...bill } : one))),
+  })
+})
+
+test('a bill whose answer is lost is written once, beside an older one like it', async () => {
+  backend.answers['bill/add'] = (body: unknown) => write(body, false)
+  await useNewBill(() => false).save(eggs)
+  expect(amounts()).toEqual([12.5, 12.5])
+})
+
+test('what is changed after a lost answer changes the bill that came through', async () => {
+  const { save } = useNewBill(() => false)
+  backend.answers['bill/add'] = (body: unknown) => {
+    backend.answers['bill/findGroupedByPage'] = 'lost'
+    return write(body, false)
+  }
+  await expect(save(eggs)).rejects.toThrow()
+  await expect(save({ ...eggs, amount: 13 })).rejects.toThrow() // a failing look sends nothing
+  expect(count('bill/add')).toBe(1)
+  backend.answers['bill/findGroupedByPage'] = () => ({ list: [{ bills: [...book] }], pages: 1 })
+  await save({ ...eggs, amount: 13 })
+  expect(amounts()).toEqual([12.5, 13])
+})
+
+test("a partner's bill of the same content is not taken for one's own", async () => {
+  const { save } = useNewBill(({ userName }) => userName === '李麦')
+  backend.answers['bill/add'] = (body: LedgerBill) => {
+    book.push({ ...body, id: '9', userName: '李麦' })
+    return 'lost'
+  }
+  await expect(save(eggs)).rejects.toThrow()
+  backend.answers['bill/add'] = (body: unknown) => write(body)
+  await save(eggs)
+  expect(book.map(({ userName }) => userName)).toEqual(['张小禾', '李麦', '张小禾'])
+})
+
+test('a bill that is gone counts as deleted, whoever heard of it', async () => {
+  backend.answers['bill/delete'] = 'lost'
+  backend.answers['bill/getById'] = new Error('账单不存在')
+  await deleteBill('1')
+  backend.answers['bill/getById'] = 'lost'
+  await expect(deleteBill('2')).rejects.toThrow()
+})

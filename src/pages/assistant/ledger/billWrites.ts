@@ -1,0 +1,132 @@
+import { listOf } from '@/base/lists/paging'
+import { isHandledAuthError } from '@/base/login/authError'
+import { quiet, UnansweredError } from '@/base/request/request'
+import { sendOnce } from '@/base/request/sendOnce'
+import { timedId } from '@/base/uniqueId'
+import { isSameId, toText } from '@/base/values'
+import {
+  createLedgerBill,
+  fetchLedgerBill,
+  fetchLedgerGroupedBillPage,
+  fetchLedgerMessages,
+  importLedgerMessages,
+  removeLedgerBill,
+  updateLedgerBill,
+  type LedgerBill,
+  type LedgerBillSaveRequest,
+  type LedgerPendingType,
+} from './ledgerApi'
+import { toCents } from './money'
+
+/** Money that is written down twice, or not at all, is a wrong book: every write here is carried out once. */
+
+/** What two bills must share to be the same entry. */
+const contentOf = ({ bookId, type, billDate, categoryId, amount, remark }: LedgerBillSaveRequest): string =>
+  [bookId, type, billDate, categoryId, toCents(amount), toText(remark).trim()].join('|')
+
+type Place = Pick<LedgerBillSaveRequest, 'bookId' | 'type' | 'billDate' | 'categoryId'>
+
+/** The bills by hand of that day and category, as the server has them now. */
+async function fetchNeighbours(bill: Place): Promise<LedgerBill[]> {
+  const [billYear = 0, billMonth = 0, billDay = 0] = bill.billDate.split('-').map(Number)
+  const found: LedgerBill[] = []
+  for (let pageNum = 1, pages = 1; pageNum <= pages; pageNum++) {
+    const of = { bookId: bill.bookId, type: bill.type, isOrderBill: 0, categoryIds: [bill.categoryId] }
+    const query = { ...of, billYear, billMonth, billDay, pageNum, pageSize: 100, count: true }
+    const answer = await fetchLedgerGroupedBillPage(query, quiet)
+    found.push(...listOf(answer?.list).flatMap((day) => listOf(day.bills)))
+    pages = Number(answer?.pages) || 0
+  }
+  return found
+}
+
+/**
+ * One new bill, from its first letter until it is written. When an answer is lost the book is asked whether it came,
+ * and what the buyer changes after that changes the bill that is there. `isOthers` tells which bill can't be his.
+ */
+export function useNewBill(isOthers: (bill: LedgerBill) => boolean) {
+  const entry = timedId('ledger entry')
+  /** what stood beside the new bill before it was sent: none of that is the new one */
+  let before: { place: string; ids: Promise<Set<string>> } | undefined
+  let sent: LedgerBillSaveRequest | undefined
+  let madeId = ''
+
+  /** Call it as soon as the place of the bill is known: then saving waits for nothing but itself. */
+  function prepare(bill: Place): Promise<Set<string>> {
+    const place = [bill.bookId, bill.type, bill.billDate, bill.categoryId].join()
+    if (before?.place === place) return before.ids
+    const ids = fetchNeighbours(bill).then((list) => new Set(list.map(({ id }) => toText(id))))
+    const mine = (before = { place, ids })
+    ids.catch(() => {
+      if (before === mine) before = undefined
+    })
+    return ids
+  }
+
+  async function findMade(): Promise<LedgerBill | undefined> {
+    if (!sent) return undefined
+    const content = contentOf(sent)
+    const [known, found] = await Promise.all([prepare(sent), fetchNeighbours(sent)])
+    return found.find((one) => !known.has(toText(one.id)) && contentOf(one) === content && !isOthers(one))
+  }
+
+  async function save(bill: LedgerBillSaveRequest): Promise<void> {
+    if (!madeId) {
+      const made = await sendOnce<LedgerBillSaveRequest & { id?: string }>(entry, {
+        async send() {
+          await prepare(bill)
+          sent = bill
+          await createLedgerBill(bill)
+          return bill
+        },
+        find: findMade,
+      })
+      if (contentOf(made) === contentOf(bill)) return
+      madeId = toText(made.id)
+    }
+    await updateBill({ ...bill, id: madeId })
+  }
+
+  return { prepare, save }
+}
+
+/** An answered refusal says that there is no such bill, or none that this buyer may see. */
+async function findBill(id: string): Promise<LedgerBill | undefined> {
+  try {
+    return await fetchLedgerBill(id, quiet)
+  } catch (failure) {
+    if (failure instanceof UnansweredError || isHandledAuthError(failure)) throw failure
+    return undefined
+  }
+}
+
+export async function updateBill(bill: LedgerBillSaveRequest & { id: string }): Promise<void> {
+  await sendOnce(`ledger bill ${bill.id} ${contentOf(bill)}`, {
+    send: () => updateLedgerBill(bill).then(() => true),
+    async find() {
+      const now = await findBill(bill.id)
+      return now && contentOf(now) === contentOf(bill) ? true : undefined
+    },
+  })
+}
+
+export async function deleteBill(id: string): Promise<void> {
+  await sendOnce(`ledger delete ${id}`, {
+    send: () => removeLedgerBill(id).then(() => true),
+    find: async () => ((await findBill(id)) ? undefined : true),
+  })
+}
+
+/** The server takes each message once; those that no longer wait are in a book. */
+export async function importMessages(
+  type: LedgerPendingType,
+  body: { messageIds: string[]; categoryId: string; bookId: string },
+): Promise<void> {
+  await sendOnce(`ledger import ${body.bookId} ${body.categoryId} ${body.messageIds.join()}`, {
+    send: () => importLedgerMessages(body).then(() => true),
+    async find() {
+      const waiting = listOf(await fetchLedgerMessages(type, body.bookId, quiet))
+      return waiting.some(({ id }) => body.messageIds.some((sent) => isSameId(sent, id))) ? undefined : true
+    },
+  })
+}

@@ -1,0 +1,32 @@
+import { computed, shallowRef } from 'vue'
+
+/** "waiting" for its answer, or "failed": then nothing may say that there is nothing. */
+export type HeldStatus = 'waiting' | 'ready' | 'failed'
+
+/**
+ * What the server said about one thing, such as a month of a book. It is out of sight as soon as `getKey` names another,
+ * so no money of another book or month is ever shown, however late an answer comes or fails.
+ */
+export function heldFor<T>(getKey: () => string, empty: T) {
+  const held = shallowRef<{ key: string; value: T }>()
+  const failedKey = shallowRef<string>()
+  const isKnown = () => held.value?.key === getKey()
+  return {
+    value: computed(() => (held.value && isKnown() ? held.value.value : empty)),
+    status: computed<HeldStatus>(() => (isKnown() ? 'ready' : failedKey.value === getKey() ? 'failed' : 'waiting')),
+    /** A new try begins: the failure before it is forgotten. */
+    begin(): void {
+      failedKey.value = undefined
+    },
+    /** Takes what was asked about `key`, if that still is what is shown. */
+    take(key: string, value: T): void {
+      if (key === getKey()) held.value = { key, value }
+    },
+    fail(key: string): void {
+      failedKey.value = key
+    },
+    forget(): void {
+      held.value = failedKey.value = undefined
+    },
+  }
+}

@@ -1,0 +1,29 @@
+import { toFiniteNumber } from '@/base/values'
+
+/** Sums of decimals drift: amounts are added and compared in cents. */
+export const toCents = (yuan: unknown): number => Math.round(toFiniteNumber(yuan) * 100)
+export const addAmounts = (amounts: readonly unknown[]): number =>
+  amounts.reduce<number>((sum, amount) => sum + toCents(amount), 0) / 100
+
+const grouped = (digits: string) => digits.replace(/\B(?=(\d{3})+$)/g, ',')
+
+/** 1,234.50; whole amounts without decimals. */
+export function formatLedgerAmount(value: unknown): string {
+  const number = Number(value ?? 0)
+  if (!Number.isFinite(number)) return '0'
+  const [whole = '0', decimals] = Math.abs(number).toFixed(2).split('.')
+  const text = grouped(whole) + (decimals === '00' ? '' : `.${decimals}`)
+  return number < 0 && text !== '0' ? `-${text}` : text
+}
+
+export const NO_DATA = '暂无数据'
+
+export function moneyText(value: unknown, isPresent = true): string {
+  return isPresent && Number.isFinite(Number(value ?? 0)) ? `¥${formatLedgerAmount(value)}` : NO_DATA
+}
+
+/** "3月5日"; a text that is no date stays as it is, or becomes `otherwise`. */
+export function dayText(date: string, otherwise = date): string {
+  const [, month, day] = date.split('-').map(Number)
+  return month && day ? `${month}月${day}日` : otherwise
+}

@@ -1,0 +1,225 @@
+import { expect, test, vi } from 'vitest'
+import type { LedgerBillSaveRequest, LedgerBook } from './ledgerApi'
+import { personal, settle, team, useLedgerBackend } from './testing'
+import { getLedger, resetLedger } from './useLedger'
+
+const { backend, hold, count } = useLedgerBackend()
+
+async function openLedger() {
+  const ledger = getLedger()
+  await ledger.initialize()
+  return ledger
+}
+const day = (billDate: string, ids: string[], expenseAmount = 0) => ({
+  ...{ billDate, expenseAmount, bills: ids.map((id) => ({ id })) },
+})
+
+test('a buyer without a book gets his own one, also when the answer to that is lost', async () => {
+  backend.books = []
+  backend.answers['book/add'] = () => ((backend.books = [personal]), 'lost')
+  const ledger = await openLedger()
+  expect([ledger.currentBook.value, backend.storage.content.get('assistant_selected_book_id')]).toEqual([personal, '1'])
+  expect(count('book/add')).toBe(1)
+})
+
+test('the month and book on show have their own money, whatever answers late', async () => {
+  const ledger = await openLedger()
+  expect(ledger.summary.value?.profitAmount).toBe(103)
+
+  const release = hold('book/monthlyStatistics')
+  const ends: string[] = []
+  void ledger.setMonth(2026, 4).then(() => ends.push('April'))
+  await settle()
+  expect([ledger.summary.value, ledger.status.summary.value]).toEqual([undefined, 'waiting'])
+  const releaseNewer = hold('book/monthlyStatistics')
+  void ledger.selectBook(team).then(() => ends.push('team'))
+  await settle()
+  await release()
+  expect([ledger.summary.value, ends]).toEqual([undefined, []]) // whoever asked waits for what counts
+  await releaseNewer()
+  expect([ledger.summary.value?.profitAmount, ends.length]).toEqual([204, 2])
+})
+
+test('what could not be loaded says so, and stays when it is for the same month', async () => {
+  const ledger = await openLedger()
+  for (const path of ['book/monthlyStatistics', 'bill/findByPage', 'message/pendingCount'])
+    backend.answers[path] = 'lost'
+  await ledger.loadOverview()
+  expect([ledger.summary.value?.profitAmount, ledger.bills.value.length]).toEqual([103, 1])
+  expect(ledger.pendingMessageCount.value).toEqual({ orderCount: 0, refundCount: 0 })
+  await ledger.setMonth(2026, 4)
+  expect([ledger.summary.value, ledger.bills.value]).toEqual([undefined, []])
+  expect([ledger.status.summary.value, ledger.status.bills.value, ledger.status.budget.value]).toEqual([
+    ...['failed', 'failed', 'ready'],
+  ])
+})
+
+test('a bill saved while the overview loads is in the next one, and its caller waits for it', async () => {
+  const ledger = await openLedger()
+  const release = hold('book/monthlyStatistics')
+  void ledger.loadOverview()
+  await settle()
+  backend.answers['book/monthlyStatistics'] = { profitAmount: 1 }
+  const reloaded = ledger.loadOverview()
+  await release()
+  await reloaded
+  expect(ledger.summary.value?.profitAmount).toBe(1)
+})
+
+test('the day list joins a day that a page has cut, and follows month and filters', async () => {
+  const ledger = await openLedger()
+  await ledger.setBillFilters({ type: 2 })
+  expect(count('bill/findGroupedByPage')).toBe(0)
+  backend.answers['bill/findGroupedByPage'] = { list: [day('2026-03-05', ['a', 'b'], 9)], pageNum: 1, pages: 2 }
+  await ledger.loadGroupedBills()
+  backend.answers['bill/findGroupedByPage'] = {
+    list: [day('2026-03-05', ['b', 'c'], 12), day('2026-03-04', ['d'])],
+    ...{ pageNum: 2, pages: 2 },
+  }
+  await Promise.all([ledger.loadGroupedBills(false), ledger.loadGroupedBills(false)])
+  expect(ledger.groupedBills.value.map((one) => [one.expenseAmount, one.bills.map(({ id }) => id)])).toEqual([
+    [12, ['a', 'b', 'c']],
+    [0, ['d']],
+  ])
+  expect([ledger.hasMoreGroupedBills.value, count('bill/findGroupedByPage')]).toEqual([false, 2])
+
+  const release = hold('bill/findGroupedByPage')
+  void ledger.setBillSearchKeyword(' 鸡蛋 ')
+  await settle()
+  expect([ledger.groupedBills.value, ledger.status.groupedBills.value]).toEqual([[], 'waiting'])
+  backend.answers['bill/findGroupedByPage'] = { list: [day('2026-03-01', ['e'])] }
+  const newer = ledger.setBillSearchKeyword('  ')
+  await release()
+  await newer
+  expect(ledger.groupedBills.value).toEqual([day('2026-03-01', ['e'])])
+  expect(backend.sent.filter(([path]) => path === 'bill/findGroupedByPage').map(([, query]) => query.keyword)).toEqual([
+    ...[undefined, undefined, '鸡蛋', undefined],
+  ])
+})
+
+test('the chart has whole days, of as many pages as it takes', async () => {
+  const ledger = await openLedger()
+  const pages = [
+    [9, 8, 7, 6, 5].map((n) => day(`2026-03-0${n}`, [`${n}`], n)),
+    [5, 4, 3, 2, 1].map((n) => day(`2026-03-0${n}`, [`${n}b`], n)),
+  ]
+  backend.answers['bill/findGroupedByPage'] = ({ pageNum, type }: Record<string, string>) => ({
+    ...{ list: type ? [] : pages[Number(pageNum) - 1], pages: 3 },
+  })
+  await ledger.setBillFilters({ type: 1 })
+  await ledger.loadStatistics()
+  expect(ledger.latestDays.value.map((one) => one.expenseAmount)).toEqual([2, 3, 4, 5, 6, 7, 8, 9])
+  expect(count('bill/findGroupedByPage')).toBe(2)
+})
+
+test('a team that the buyer left, or that put him out, is gone; one that he just joined stays', async () => {
+  const ledger = await openLedger()
+  await ledger.selectBook(team)
+  backend.books = [personal]
+  await ledger.refreshAll()
+  expect([ledger.currentBook.value, ledger.selectedBookId.value]).toEqual([personal, '1'])
+
+  const joined = { ...team, id: '3' }
+  ledger.addBook(joined)
+  await ledger.selectBook(joined)
+  await ledger.refreshAll() // this list doesn't know it yet
+  expect([ledger.currentBook.value?.id, ledger.books.value.length]).toEqual(['3', 2])
+
+  backend.books = [personal, joined]
+  const release = hold('book/list')
+  void ledger.loadBooks(true) // knows nothing of the leaving
+  await settle()
+  backend.books = [personal]
+  ledger.dropBook('3')
+  expect(ledger.currentBook.value).toEqual(personal)
+  const fresh = ledger.loadBooks(true, { selectPersonalBook: true })
+  await release()
+  expect(await fresh).toEqual([personal])
+})
+
+test('a book read back late does not become the current one again', async () => {
+  const ledger = await openLedger()
+  await ledger.selectBook(team)
+  const release = hold('book/getById')
+  backend.answers['book/getById'] = { ...team, inviteCode: 'NEW' }
+  const read = ledger.rereadBook('2')
+  await settle()
+  await ledger.selectBook(personal)
+  await release()
+  expect([await read, ledger.currentBook.value]).toEqual([undefined, personal])
+})
+
+test('rights are those of the own row, else of the grants, and none when nobody tells', async () => {
+  const asMember = { ...team, isAdmin: 0 } as LedgerBook
+  const row = {
+    bookId: '2',
+    userId: '7',
+    userName: '旧名',
+    permissions: [{ permissionCode: 'LEDGER_BUDGET_VIEW' }, {}],
+  }
+  backend.answers['book-member/members'] = [row]
+  const ledger = await openLedger()
+  expect(ledger.canEditMonthlyBudget.value).toBe(true) // his own book
+  await ledger.selectBook(asMember)
+  expect([ledger.canViewMonthlyBudget.value, ledger.canEditMonthlyBudget.value]).toEqual([true, false])
+  expect([ledger.members.value[0]?.userName, ledger.isTeamAdmin.value]).toEqual(['张小禾', false])
+
+  backend.answers['book-member/members'] = 'lost'
+  backend.answers['permission/current'] = [{ permissionCode: 'LEDGER_BUDGET_EDIT' }]
+  await ledger.loadTeamContext()
+  expect([ledger.members.value, ledger.canEditMonthlyBudget.value]).toEqual([[], true])
+  backend.answers['permission/current'] = 'lost'
+  await ledger.loadTeamContext()
+  expect(ledger.canViewMonthlyBudget.value).toBe(false)
+
+  backend.answers['book-member/members'] = [{ ...row, isAdmin: true }]
+  await ledger.loadTeamContext()
+  expect([ledger.isTeamAdmin.value, ledger.canEditMonthlyBudget.value]).toEqual([true, true])
+})
+
+test('the categories on offer are those asked for last, and every caller gets his own', async () => {
+  const ledger = await openLedger()
+  backend.answers['category/list'] = ({ bookId, type }: Record<string, string>) => [{ id: `${bookId}-${type}` }]
+  const release = hold('category/list')
+  const [expense, again] = [ledger.loadCategories(1), ledger.loadCategories(1, true)]
+  await settle()
+  backend.held.clear()
+  expect(await ledger.loadCategories(2)).toEqual([{ id: '1-2' }])
+  await release()
+  expect([await expense, await again, ledger.categories.value]).toEqual([
+    [{ id: '1-1' }],
+    [{ id: '1-1' }],
+    [{ id: '1-2' }],
+  ])
+  expect(count('category/list')).toBe(2)
+  await ledger.selectBook(team)
+  expect(ledger.categories.value).toEqual([])
+})
+
+test('nothing of one buyer reaches the next', async () => {
+  const ledger = await openLedger()
+  const release = hold('book/list')
+  const loading = ledger.refreshAll()
+  await settle()
+  resetLedger()
+  await release()
+  await loading
+  expect([ledger.books.value, ledger.summary.value, ledger.pendingMessageCount.value.orderCount]).toEqual([
+    [],
+    undefined,
+    0,
+  ])
+  expect(backend.storage.content.has('assistant_selected_book_id')).toBe(false)
+})
+
+test('a second save is told that nothing was sent', async () => {
+  const ledger = await openLedger()
+  const release = hold('bill/add')
+  const eggs = { bookId: '1', type: 2, amount: 12.5 } as LedgerBillSaveRequest
+  const first = ledger.saveBill(eggs)
+  const taking = ledger.importPendingMessages({ messageIds: ['4'], categoryId: '5' })
+  expect([await ledger.saveBill(eggs), await taking]).toEqual([false, false])
+  await release()
+  expect([await first, ledger.saving.value, count('bill/add')]).toEqual([true, false, 1])
+  await vi.runAllTimersAsync()
+})

@@ -1,0 +1,84 @@
+import { effectScope } from 'vue'
+import { oneAtATime } from '@/base/lateAnswers'
+import { forgetWithBuyer } from '@/base/login/buyerMemory'
+import { isSessionValid } from '@/base/login/session'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import type { LedgerBook } from './ledgerApi'
+import { createLedgerSession } from './session'
+import { useLedgerBooks } from './useLedgerBooks'
+import { useLedgerEntries } from './useLedgerEntries'
+import { useLedgerMonth } from './useLedgerMonth'
+import { useLedgerTeam } from './useLedgerTeam'
+
+export const LEDGER_HOME = '/pages/assistant/index'
+
+/**
+ * The state that all ledger pages share. Which answer counts is decided here: whatever was asked for another buyer,
+ * book or month than the present ones, or before something newer, is dropped.
+ */
+export function useLedger() {
+  const session = createLedgerSession()
+  const books = useLedgerBooks(session)
+  const team = useLedgerTeam(session, books)
+  const month = useLedgerMonth(session, books)
+  const entries = useLedgerEntries(session, books)
+  const { takeGuard } = session
+
+  const loadBook = () => Promise.all([team.loadTeamContext(), month.loadOverview()])
+
+  const startInitialize = () =>
+    oneAtATime(async () => {
+      const holds = takeGuard()
+      if ((await books.ensureBook(true)) && holds()) await loadBook()
+    })
+  let runInitialize = startInitialize()
+
+  return {
+    ...books,
+    ...team,
+    ...month,
+    ...entries,
+
+    async initialize(): Promise<void> {
+      if (isSessionValid()) await runInitialize()
+    },
+
+    async selectBook(book: LedgerBook): Promise<void> {
+      if (!takeGuard()()) return
+      books.choose(book)
+      await loadBook()
+    },
+
+    /** Everything of the current book anew, after a look whether it still is the buyer's. */
+    async refreshAll(): Promise<void> {
+      if (!isSessionValid()) return
+      const holds = takeGuard()
+      if (!(await books.ensureBook(true)) || !holds()) return
+      const ends = await Promise.allSettled([loadBook(), month.loadGroupedBills(), month.loadStatistics()])
+      for (const end of ends) if (end.status === 'rejected') throw end.reason
+    },
+
+    reset(): void {
+      session.end()
+      runInitialize = startInitialize()
+      for (const part of [books, team, month, entries]) part.reset()
+    },
+  }
+}
+export type Ledger = ReturnType<typeof useLedger>
+
+let ledger: Ledger | undefined
+
+/** The app's one ledger. It outlives the page that asks first. */
+export function getLedger(): Ledger {
+  ledger ??= effectScope(true).run(useLedger)
+  if (!ledger) throw new Error('the scope has ended')
+  return ledger
+}
+
+export const resetLedger = (): void => ledger?.reset()
+
+forgetWithBuyer(() => {
+  resetLedger()
+  invalidatePageRefresh(LEDGER_HOME)
+})

@@ -1,0 +1,125 @@
+import { computed, ref, shallowRef } from 'vue'
+import { newestForAll, oneAtATime } from '@/base/lateAnswers'
+import { readStorage, removeStorage, writeStorage } from '@/base/storage'
+import { SELECTED_LEDGER_BOOK_KEY } from '@/base/storageKeys'
+import { isSameId, toText } from '@/base/values'
+import { isTeamBook, readBooks } from './bookRules'
+import { createLedgerBook, fetchLedgerBook, fetchLedgerBooks, type LedgerBook } from './ledgerApi'
+import type { LedgerSession } from './session'
+
+export const PERSONAL_BOOK_NAME = '我的个人账本'
+
+/** The buyer's books, and the one that everything here is about. */
+export function useLedgerBooks({ takeGuard }: LedgerSession) {
+  const books = shallowRef<LedgerBook[]>([])
+  const currentBook = shallowRef<LedgerBook>()
+  const selectedBookId = ref(toText(readStorage(SELECTED_LEDGER_BOOK_KEY)))
+  const bookId = computed(() => toText(currentBook.value?.id))
+
+  /** Books that a list of the server has held: when a later list lacks one, the buyer is out. */
+  const listedIds = new Set<string>()
+
+  const firstOf = (list: LedgerBook[]) => list.find((book) => Number(book.bookType) === 2) ?? list[0]
+  const listed = (list: LedgerBook[], id: unknown) => list.find((book) => isSameId(book.id, id))
+
+  function choose(book: LedgerBook | undefined): void {
+    currentBook.value = book
+    selectedBookId.value = toText(book?.id)
+    if (book) writeStorage(SELECTED_LEDGER_BOOK_KEY, selectedBookId.value)
+  }
+
+  function takeList(list: LedgerBook[], selectPersonalBook: boolean): void {
+    const current = currentBook.value
+    const isJustJoined = isTeamBook(current) && !listed(list, current?.id) && !listedIds.has(bookId.value)
+    books.value = current && isJustJoined ? [...list, current] : list
+    for (const { id } of list) listedIds.add(toText(id))
+    const kept = listed(books.value, current?.id) ?? listed(list, selectedBookId.value)
+    choose((selectPersonalBook ? undefined : kept) ?? firstOf(list))
+  }
+
+  const list = newestForAll(async (isNewest, selectPersonalBook: boolean) => {
+    const holds = takeGuard()
+    const answer = await fetchLedgerBooks()
+    if (holds() && isNewest()) takeList(readBooks(answer), selectPersonalBook)
+  })
+  let running = Promise.resolve()
+
+  /** Without `force` what is known is enough. Callers that ask meanwhile share a running load, and its choice. */
+  async function loadBooks(force = false, { selectPersonalBook = false } = {}): Promise<LedgerBook[]> {
+    if (!force && books.value.length) return books.value
+    const holds = takeGuard()
+    if (!list.isLoading.value) running = list.run(selectPersonalBook)
+    await running
+    return holds() ? books.value : []
+  }
+
+  /** A book that was just created, joined or read anew; its place in the list stays. */
+  function keepBook(book: LedgerBook): void {
+    books.value = listed(books.value, book.id)
+      ? books.value.map((one) => (isSameId(one.id, book.id) ? book : one))
+      : [...books.value, book]
+    if (isSameId(book.id, bookId.value)) currentBook.value = book
+  }
+
+  function addBook(book: LedgerBook): void {
+    list.cancel() // what it brings is older than this
+    listedIds.delete(toText(book.id))
+    keepBook(book)
+  }
+
+  /** Left or dissolved: it goes at once, whatever a later load says or fails to say. */
+  function dropBook(id: string): void {
+    list.cancel() // what it brings is older than this
+    books.value = books.value.filter((book) => !isSameId(book.id, id))
+    if (isSameId(id, bookId.value)) choose(firstOf(books.value))
+  }
+
+  /** Reads one book anew, and answers with it while it still is the current one. */
+  async function rereadBook(id: string): Promise<LedgerBook | undefined> {
+    const holds = takeGuard()
+    const book = await fetchLedgerBook(id)
+    if (!holds() || !isSameId(id, bookId.value) || !isSameId(id, book?.id)) return undefined
+    keepBook(book)
+    return book
+  }
+
+  const ensure = () =>
+    oneAtATime(async (): Promise<LedgerBook | undefined> => {
+      const holds = takeGuard()
+      await loadBooks(true)
+      if (!holds()) return undefined
+      if (!books.value.length) {
+        // when its answer is lost, or another phone was faster, the list has it all the same
+        const problem = await createLedgerBook({ bookType: 2, bookName: PERSONAL_BOOK_NAME }).then(
+          () => undefined,
+          (failure: unknown) => ({ failure }),
+        )
+        if (!holds()) return undefined
+        await loadBooks(true)
+        if (problem && !books.value.length) throw problem.failure
+      }
+      return holds() ? currentBook.value : undefined
+    })
+  let runEnsure = ensure()
+
+  /** Makes sure that there is a book to write into. */
+  async function ensureBook(force = false): Promise<LedgerBook | undefined> {
+    return currentBook.value && !force ? currentBook.value : runEnsure()
+  }
+
+  function reset(): void {
+    list.cancel()
+    runEnsure = ensure()
+    listedIds.clear()
+    books.value = []
+    currentBook.value = undefined
+    selectedBookId.value = ''
+    removeStorage(SELECTED_LEDGER_BOOK_KEY)
+  }
+
+  return {
+    ...{ books, currentBook, selectedBookId, booksLoading: list.isLoading, bookId },
+    ...{ loadBooks, ensureBook, choose, addBook, dropBook, rereadBook, reset },
+  }
+}
+export type LedgerBooks = ReturnType<typeof useLedgerBooks>

@@ -1,0 +1,123 @@
+import { computed, ref, shallowRef } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { listOf } from '@/base/lists/paging'
+import { isSameId } from '@/base/values'
+import { importMessages, updateBill } from './billWrites'
+import { heldFor } from './heldFor'
+import {
+  createLedgerBill,
+  fetchLedgerBill,
+  fetchLedgerCategories,
+  fetchLedgerMessages,
+  type LedgerBillSaveRequest,
+  type LedgerCategory,
+  type LedgerCategoryType,
+  type LedgerPendingMessage,
+  type LedgerPendingType,
+} from './ledgerApi'
+import type { LedgerSession } from './session'
+import type { LedgerBooks } from './useLedgerBooks'
+
+/** What it takes to write into the current book: its categories, orders and refunds to take over, and the writing. */
+export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: LedgerBooks) {
+  // --- categories
+
+  const askedType = ref<LedgerCategoryType>(1)
+  const keyOf = (type: LedgerCategoryType) => `${bookId.value}:${type}`
+  const known = shallowRef<ReadonlyMap<string, LedgerCategory[]>>(new Map())
+  const inFlight = new Map<string, Promise<LedgerCategory[]>>()
+  /** Of the type that was asked for last: an answer for another one is kept, and not shown. */
+  const categories = computed(() => known.value.get(keyOf(askedType.value)) ?? [])
+
+  /** Every caller gets the list that it asked for; `force` asks the server again. */
+  async function loadCategories(type: LedgerCategoryType, force = false): Promise<LedgerCategory[]> {
+    if (!bookId.value) return []
+    const holds = takeGuard()
+    const key = keyOf(type)
+    askedType.value = type
+    const cached = known.value.get(key)
+    if (cached && !force) return cached
+
+    let request = inFlight.get(key)
+    if (!request) {
+      const asked = fetchLedgerCategories(bookId.value, type)
+        .then(listOf)
+        .then((list) => {
+          if (holds() && inFlight.get(key) === asked) known.value = new Map(known.value).set(key, list)
+          return list
+        })
+        .finally(() => inFlight.get(key) === asked && inFlight.delete(key))
+      inFlight.set(key, asked)
+      request = asked
+    }
+    const list = await request
+    return holds() ? list : []
+  }
+
+  /** They have changed by the buyer's hand: neither what is kept nor what is on its way counts any more. */
+  function forgetCategories(): void {
+    known.value = new Map()
+    inFlight.clear()
+  }
+
+  // --- orders and refunds that wait to be noted
+
+  const askedPendingType = ref<LedgerPendingType>(1)
+  const messages = heldFor<LedgerPendingMessage[]>(() => `${bookId.value}:${askedPendingType.value}`, [])
+  const messageLoads = newestWins()
+
+  async function loadPendingMessages(type: LedgerPendingType): Promise<void> {
+    if (!bookId.value) return
+    const holds = takeGuard()
+    const isNewest = messageLoads.start()
+    askedPendingType.value = type
+    const id = bookId.value
+    const answer = await fetchLedgerMessages(type, id)
+    if (holds() && isNewest()) messages.take(`${id}:${type}`, listOf(answer))
+  }
+
+  // --- writing
+
+  const saving = ref(false)
+
+  /** False when something else is being saved: then nothing was sent. */
+  async function whileSaving(write: () => Promise<unknown>): Promise<boolean> {
+    if (saving.value) return false
+    const holds = takeGuard()
+    saving.value = true
+    try {
+      await write()
+      return true
+    } finally {
+      if (holds()) saving.value = false
+    }
+  }
+
+  /** `add` writes a new bill; whoever may have to try again passes its own. */
+  const saveBill = (
+    { id, ...bill }: LedgerBillSaveRequest & { id?: string | null },
+    add: (bill: LedgerBillSaveRequest) => Promise<unknown> = createLedgerBill,
+  ): Promise<boolean> => whileSaving(() => (id == null ? add(bill) : updateBill({ ...bill, id })))
+
+  async function importPendingMessages(o: { messageIds: string[]; categoryId: string }): Promise<boolean> {
+    const type = askedPendingType.value
+    if (!bookId.value || !o.messageIds.length) return false
+    return whileSaving(async () => {
+      await importMessages(type, { ...o, bookId: bookId.value })
+      const left = messages.value.value.filter(({ id }) => !o.messageIds.some((taken) => isSameId(taken, id)))
+      messages.take(`${bookId.value}:${type}`, left)
+    })
+  }
+
+  function reset(): void {
+    forgetCategories()
+    messageLoads.cancel()
+    messages.forget()
+    saving.value = false
+  }
+
+  return {
+    ...{ categories, loadCategories, forgetCategories, pendingMessages: messages.value, loadPendingMessages },
+    ...{ saving, saveBill, getBill: (id: string) => fetchLedgerBill(id), importPendingMessages, reset },
+  }
+}

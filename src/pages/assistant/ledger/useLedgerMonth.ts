@@ -1,0 +1,248 @@
+import { computed, ref, shallowRef } from 'vue'
+import { newestForAll } from '@/base/lateAnswers'
+import { listOf } from '@/base/lists/paging'
+import { toFiniteNumber } from '@/base/values'
+import { log } from '@/host/log'
+import { isTotalBudget, readBudgets } from './bookRules'
+import { fetchLatestDays, mergeDays } from './dayGroups'
+import { heldFor } from './heldFor'
+import {
+  currentLedgerMonth,
+  fetchLedgerBillPage,
+  fetchLedgerBudgets,
+  fetchLedgerCategoryRanking,
+  fetchLedgerGroupedBillPage,
+  fetchLedgerMonthlyStatistics,
+  fetchLedgerPendingCount,
+  fetchLedgerPendingGroups,
+  type LedgerBill,
+  type LedgerBillDayGroup,
+  type LedgerBillType,
+  type LedgerBudget,
+  type LedgerCategoryRanking,
+  type LedgerMonthlySummary,
+  type LedgerPendingCount,
+  type LedgerPendingGroup,
+} from './ledgerApi'
+import type { LedgerSession } from './session'
+import type { LedgerBooks } from './useLedgerBooks'
+
+export const BILL_PAGE_SIZE = 20
+
+interface GroupedBills {
+  days: LedgerBillDayGroup[]
+  page: number
+  pages: number
+  total: number
+}
+const noGroupedBills: GroupedBills = { days: [], page: 1, pages: 0, total: 0 }
+const noPending = { orderCount: 0, refundCount: 0 }
+
+const readPending = (answer: LedgerPendingCount | null) => ({
+  orderCount: toFiniteNumber(answer?.orderCount),
+  refundCount: toFiniteNumber(answer?.refundCount),
+})
+
+/** What the home shows of the current book's month: sums, budget, bills, statistics, and what waits to be noted. */
+export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerBooks) {
+  const month = ref(currentLedgerMonth())
+  const monthKey = () => `${bookId.value} ${month.value.year}-${month.value.month}`
+
+  /** What a load was started for. Its answer counts for that and nothing else. */
+  function question() {
+    const holds = takeGuard()
+    return { holds, key: monthKey(), bookId: bookId.value, ...month.value }
+  }
+
+  // --- overview
+
+  const summary = heldFor<LedgerMonthlySummary | undefined>(monthKey, undefined)
+  const budget = heldFor<LedgerBudget | undefined>(monthKey, undefined)
+  const bills = heldFor<LedgerBill[]>(monthKey, [])
+  const pendingGroups = shallowRef<LedgerPendingGroup[]>([])
+  const pendingMessageCount = shallowRef(noPending)
+
+  /** Each part comes and fails for itself. */
+  const overview = newestForAll(async (isNewest) => {
+    const { holds, key, bookId: id, year, month: number } = question()
+    const counts = () => holds() && isNewest()
+    async function part<T>(name: string, answer: Promise<T>, take: (answer: T) => void, fail = () => {}) {
+      try {
+        const given = await answer
+        if (counts()) take(given)
+      } catch (failure) {
+        if (!counts()) return
+        fail()
+        log('warn', `[assistant] ${name}加载失败:`, failure)
+      }
+    }
+    for (const held of [summary, budget, bills]) held.begin()
+    await Promise.all([
+      part(
+        '当前月统计',
+        fetchLedgerMonthlyStatistics(id, year, number),
+        (answer) => summary.take(key, answer ?? {}),
+        () => summary.fail(key),
+      ),
+      part(
+        '预算',
+        fetchLedgerBudgets(id, year, number),
+        (answer) => budget.take(key, readBudgets(answer).find(isTotalBudget)),
+        () => budget.fail(key),
+      ),
+      part('待入账分组', fetchLedgerPendingGroups(), (answer) => (pendingGroups.value = listOf(answer))),
+      part(
+        '待入账数量',
+        fetchLedgerPendingCount(),
+        (answer) => (pendingMessageCount.value = readPending(answer)),
+        () => (pendingMessageCount.value = noPending),
+      ),
+      part('账单列表', loadBills(), () => {}),
+    ])
+  })
+
+  const billLoads = newestForAll(async (isNewest) => {
+    const { holds, key, bookId: id, year, month: number } = question()
+    const page = { pageNum: 1, pageSize: BILL_PAGE_SIZE }
+    try {
+      const answer = await fetchLedgerBillPage({ bookId: id, ...page, billYear: year, billMonth: number })
+      if (holds() && isNewest()) bills.take(key, listOf(answer?.list))
+    } catch (failure) {
+      if (isNewest()) bills.fail(key)
+      throw failure
+    }
+  })
+
+  const loadOverview = async (): Promise<void> => (bookId.value ? overview.run() : undefined)
+  const loadBills = async (): Promise<void> => (bookId.value ? billLoads.run() : undefined)
+
+  async function loadPendingCount(): Promise<void> {
+    const holds = takeGuard()
+    const answer = await fetchLedgerPendingCount()
+    if (holds()) pendingMessageCount.value = readPending(answer)
+  }
+
+  // --- the bills day by day
+
+  const billFilterType = ref<LedgerBillType>()
+  /** 1 from orders, 0 by hand */
+  const billFilterSource = ref<0 | 1>()
+  /** A book's own: those of another one would hide every bill. */
+  const categoryFilter = heldFor<string[]>(() => bookId.value, [])
+  const billFilterCategoryIds = categoryFilter.value
+  const billSearchKeyword = ref('')
+  const filters = computed(() => ({
+    type: billFilterType.value,
+    isOrderBill: billFilterSource.value,
+    categoryIds: billFilterCategoryIds.value.length ? billFilterCategoryIds.value : undefined,
+    keyword: billSearchKeyword.value || undefined,
+  }))
+
+  const grouped = heldFor<GroupedBills>(() => monthKey() + JSON.stringify(filters.value), noGroupedBills)
+  const hasMoreGroupedBills = computed(() => grouped.value.value.page < grouped.value.value.pages)
+  /** The list has been opened: from then on it follows the month and the filters. */
+  let isListOpen = false
+
+  const groupedLoads = newestForAll(async (isNewest, reset: boolean) => {
+    const { holds, key, bookId: id, year, month: number } = question()
+    const groupedKey = key + JSON.stringify(filters.value)
+    const before = reset ? noGroupedBills : grouped.value.value
+    const pageNum = reset ? 1 : before.page + 1
+    const query = { bookId: id, pageNum, pageSize: BILL_PAGE_SIZE, count: true, billYear: year, billMonth: number }
+    grouped.begin()
+    try {
+      const answer = await fetchLedgerGroupedBillPage({ ...query, ...filters.value })
+      if (!holds() || !isNewest()) return
+      isListOpen = true
+      grouped.take(groupedKey, {
+        days: mergeDays(before.days, listOf(answer?.list)),
+        page: toFiniteNumber(answer?.pageNum) || pageNum,
+        pages: toFiniteNumber(answer?.pages),
+        total: toFiniteNumber(answer?.total),
+      })
+    } catch (failure) {
+      if (isNewest()) grouped.fail(groupedKey)
+      throw failure
+    }
+  })
+
+  async function loadGroupedBills(reset = true): Promise<void> {
+    if (!bookId.value || (!reset && groupedLoads.isLoading.value)) return
+    await groupedLoads.run(reset)
+  }
+  const followList = async () => {
+    if (isListOpen || groupedLoads.isLoading.value) await loadGroupedBills()
+  }
+
+  async function setBillFilters(o: { type?: LedgerBillType; source?: 0 | 1; categoryIds?: string[] }): Promise<void> {
+    billFilterType.value = o.type
+    billFilterSource.value = o.source
+    categoryFilter.take(bookId.value, o.categoryIds ?? [])
+    await followList()
+  }
+  async function setBillSearchKeyword(text?: string): Promise<void> {
+    billSearchKeyword.value = text?.trim() ?? ''
+    await followList()
+  }
+  async function setMonth(year: number, number: number): Promise<void> {
+    month.value = { year, month: number }
+    await Promise.all([loadOverview(), followList()])
+  }
+
+  // --- statistics
+
+  const ranking = heldFor<Required<LedgerCategoryRanking>>(monthKey, { income: [], expense: [] })
+  /** The latest days with bills, each with its whole sums, whatever the list is filtered by. */
+  const latestDays = heldFor<LedgerBillDayGroup[]>(monthKey, [])
+
+  const statistics = newestForAll(async (isNewest) => {
+    const { holds, key, ...of } = question()
+    const counts = () => holds() && isNewest()
+    ranking.begin()
+    latestDays.begin()
+    const [ranked, days] = await Promise.allSettled([
+      fetchLedgerCategoryRanking(of.bookId, of.year, of.month).then((answer) => {
+        if (counts()) ranking.take(key, { income: listOf(answer?.income), expense: listOf(answer?.expense) })
+      }),
+      fetchLatestDays(of).then((list) => {
+        if (counts()) latestDays.take(key, list)
+      }),
+    ])
+    if (!counts()) return
+    if (ranked.status === 'rejected') ranking.fail(key)
+    if (days.status === 'rejected') latestDays.fail(key)
+    for (const end of [ranked, days]) if (end.status === 'rejected') throw end.reason
+  })
+  const loadStatistics = async (): Promise<void> => (bookId.value ? statistics.run() : undefined)
+
+  function reset(): void {
+    for (const loads of [overview, billLoads, groupedLoads, statistics]) loads.cancel()
+    for (const held of [summary, budget, bills, grouped, ranking, latestDays, categoryFilter]) held.forget()
+    isListOpen = false
+    month.value = currentLedgerMonth()
+    pendingGroups.value = []
+    pendingMessageCount.value = noPending
+    billFilterType.value = billFilterSource.value = undefined
+    billSearchKeyword.value = ''
+  }
+
+  return {
+    ...{ month, summary: summary.value, budget: budget.value, bills: bills.value, pendingGroups, pendingMessageCount },
+    ...{
+      loading: overview.isLoading,
+      groupedBillLoading: groupedLoads.isLoading,
+      statisticsLoading: statistics.isLoading,
+    },
+    ...{ billFilterType, billFilterSource, billFilterCategoryIds, billSearchKeyword, hasMoreGroupedBills },
+    groupedBills: computed(() => grouped.value.value.days),
+    groupedBillTotal: computed(() => grouped.value.value.total),
+    ...{ categoryRanking: ranking.value, latestDays: latestDays.value },
+    /** What of all this is here, on its way, or could not be loaded. */
+    status: {
+      ...{ summary: summary.status, budget: budget.status, bills: bills.status, groupedBills: grouped.status },
+      ...{ categoryRanking: ranking.status, latestDays: latestDays.status },
+    },
+    ...{ loadOverview, loadBills, loadPendingCount, loadGroupedBills, loadStatistics },
+    ...{ setBillFilters, setBillSearchKeyword, setMonth, reset },
+  }
+}

@@ -1,0 +1,119 @@
+import { computed } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { listOf } from '@/base/lists/paging'
+import { readSession } from '@/base/login/session'
+import { isSameId, toText, toTrimmedText } from '@/base/values'
+import { log } from '@/host/log'
+import { allLedgerPermissionCodes, isBookAdmin, isLedgerPermissionCode, isTeamBook } from './bookRules'
+import { heldFor } from './heldFor'
+import {
+  fetchLedgerCurrentPermissions,
+  fetchLedgerMembers,
+  fetchLedgerPermissionOptions,
+  type LedgerMember,
+  type LedgerPermission,
+} from './ledgerApi'
+import { ownUserId, type LedgerSession } from './session'
+import type { LedgerBooks } from './useLedgerBooks'
+
+/** Who shares the current book, and what the buyer may do there. */
+export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookId }: LedgerBooks) {
+  const members = heldFor<LedgerMember[]>(() => bookId.value, [])
+  const grants = heldFor<LedgerPermission[]>(() => bookId.value, [])
+  const options = heldFor<LedgerPermission[]>(() => bookId.value, [])
+
+  const isTeam = computed(() => isTeamBook(currentBook.value))
+  const isOwnRow = ({ userId }: LedgerMember) => toText(userId) === ownUserId()
+  const currentMember = computed(() =>
+    members.value.value.find(
+      (row) => isOwnRow(row) && isSameId(row.bookId, bookId.value) && Number(row.memberStatus ?? 1) === 1,
+    ),
+  )
+  const isTeamAdmin = computed(() => isBookAdmin(currentBook.value, currentMember.value))
+
+  const memberPermissions = computed(() =>
+    grants.value.value.map(({ id, permissionCode }) => ({
+      ...{ id, bookId: bookId.value, userId: ownUserId(), permissionCode },
+    })),
+  )
+  const currentPermissionCodes = computed(() =>
+    isTeamAdmin.value
+      ? allLedgerPermissionCodes
+      : [...new Set(grants.value.value.map((grant) => grant.permissionCode).filter(isLedgerPermissionCode))],
+  )
+  const hasPermission = (code: string): boolean =>
+    !isTeam.value || currentPermissionCodes.value.some((one) => one === code)
+  const canEditMonthlyBudget = computed(() => hasPermission('LEDGER_BUDGET_EDIT'))
+  const canViewMonthlyBudget = computed(
+    () => !!currentBook.value && (hasPermission('LEDGER_BUDGET_VIEW') || canEditMonthlyBudget.value),
+  )
+
+  /** The buyer knows himself by the name and face of his profile. */
+  function withOwnProfile(row: LedgerMember): LedgerMember {
+    if (!isOwnRow(row)) return row
+    const { nickname, displayName, avatar } = readSession().userInfo ?? {}
+    const userName = toTrimmedText(nickname) || toTrimmedText(displayName) || row.userName
+    return { ...row, userName, userAvatar: avatar || row.userAvatar }
+  }
+
+  const contextLoads = newestWins()
+  const optionLoads = newestWins()
+
+  /** Never fails: without an answer the buyer counts as a member, and without grants he may do nothing. */
+  async function loadTeamContext(): Promise<void> {
+    const holds = takeGuard()
+    const isNewest = contextLoads.start()
+    optionLoads.cancel()
+    const id = bookId.value
+    const isCurrent = () => holds() && isNewest() && id === bookId.value && isTeam.value
+    if (!isCurrent()) return
+
+    async function ask<T>(answer: Promise<T[] | null>, warning: string): Promise<T[] | undefined> {
+      try {
+        const list = listOf(await answer)
+        return isCurrent() ? list : undefined
+      } catch (failure) {
+        if (!isCurrent()) return undefined
+        log('warn', `[assistant] ${warning}:`, failure)
+        return []
+      }
+    }
+
+    const rows = await ask(fetchLedgerMembers(id), '团队账本成员加载失败，按普通成员权限处理')
+    if (!rows) return
+    members.take(id, rows.map(withOwnProfile))
+    if (isTeamAdmin.value) return grants.take(id, []) // an admin needs no list
+    const own = rows.find(isOwnRow)?.permissions
+    const granted = Array.isArray(own)
+      ? own
+      : await ask(fetchLedgerCurrentPermissions(id), '当前用户团队账本权限加载失败，按无权限处理')
+    if (granted) grants.take(id, granted)
+  }
+
+  /** What an admin can grant. */
+  async function loadPermissionOptions(): Promise<LedgerPermission[]> {
+    const holds = takeGuard()
+    const isNewest = optionLoads.start()
+    const id = bookId.value
+    if (!isTeamAdmin.value) options.take(id, [])
+    else {
+      const answer = listOf(await fetchLedgerPermissionOptions(id))
+      if (holds() && isNewest() && isTeamAdmin.value) options.take(id, answer)
+    }
+    return options.value.value
+  }
+
+  function reset(): void {
+    contextLoads.cancel()
+    optionLoads.cancel()
+    for (const held of [members, grants, options]) held.forget()
+  }
+
+  return {
+    ...{ members: members.value, permissionOptions: options.value, currentPermissions: grants.value },
+    ...{ memberPermissions, currentMember, isTeamAdmin, currentPermissionCodes },
+    ...{ hasPermission, canViewMonthlyBudget, canEditMonthlyBudget },
+    ...{ loadTeamContext, loadPermissionOptions, reset },
+  }
+}
+export type LedgerTeam = ReturnType<typeof useLedgerTeam>
