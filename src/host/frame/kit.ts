@@ -120,3 +120,15 @@ export const browserPosition = seam(
   (): Promise<{ coords: { longitude: number; latitude: number } }> =>
     new Promise((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject)),
 )
+
+export const canShareWorker = seam('kit.canShareWorker', (): boolean => typeof SharedWorker !== 'undefined')
+
+/** The same worker for every page that starts it under this name. */
+export const sharedWorker = seam(
+  'kit.sharedWorker',
+  (Worker: new (options: { name: string }) => SharedWorker, name: string): MessagePort => {
+    const { port } = new Worker({ name })
+    port.start()
+    return port
+  },
+)

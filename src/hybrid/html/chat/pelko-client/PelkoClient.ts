@@ -1,32 +1,28 @@
-import { PelkoDriver } from './driver/PelkoDriver'
-import { MessageService } from './services/MessageService'
-import { NotificationService } from './services/NotificationService'
-import { UserService } from './services/UserService'
+import { canShareWorker } from '@/host/frame/kit'
+import { ChatClient, type ChatClientOptions } from './ChatClient'
+import { ConversationService } from './services/ConversationService'
+import { GroupService } from './services/GroupService'
+import { StorageService } from './services/StorageService'
+import { SharedContextService } from './shared/SharedContextService'
 
-export interface PelkoClientOptions {
-  /** The gateway's address. */
-  wsUrl?: string
-  /** Times are in milliseconds. */
-  connectionTimeout?: number
-  requestTimeout?: number
-  /** The least time between the starts of two requests. */
-  minRequestInterval?: number
-  /** How long the connection may be idle before a heartbeat. */
-  heartbeatInterval?: number
-  /** Waits for the storage service, which doesn't exist yet. */
+export interface PelkoClientOptions extends ChatClientOptions {
   storageServerUrl?: string
   /** Shares one connection among several pages. */
   useSharedContext?: boolean
 }
 
-/** A user's access to the messaging gateway. */
-export class PelkoClient {
+function openSharedContext(): SharedContextService {
+  if (PelkoClient.isSharedContextSupported()) return new SharedContextService()
+  throw new Error('Cannot use the shared context because the browser does not support SharedWorker')
+}
+
+/** A user's access to the messaging gateway, with everything that it offers. */
+export class PelkoClient extends ChatClient {
   static readonly version = '0.10.0-SNAPSHOT'
 
-  readonly driver: PelkoDriver
-  readonly userService: UserService
-  readonly messageService: MessageService
-  readonly notificationService: NotificationService
+  readonly groupService: GroupService
+  readonly conversationService: ConversationService
+  readonly storageService: StorageService
 
   /** Takes one record of options, or their values in the order in which they stand there. */
   constructor(
@@ -50,29 +46,13 @@ export class PelkoClient {
             storageServerUrl,
             useSharedContext,
           }
-    if (options.useSharedContext && !PelkoClient.isSharedContextSupported()) {
-      throw new Error('Cannot use the shared context because the browser does not support SharedWorker')
-    }
-    this.driver = new PelkoDriver(
-      options.wsUrl,
-      options.connectionTimeout,
-      options.requestTimeout,
-      options.minRequestInterval,
-      options.heartbeatInterval,
-    )
-    // In this order they hear of notifications. The group and conversation services come after the user's,
-    // the storage service comes before the last.
-    this.userService = new UserService(this.driver)
-    this.messageService = new MessageService(this.driver, this.userService)
-    this.notificationService = new NotificationService(this.driver)
+    super(options, options.useSharedContext ? openSharedContext() : undefined)
+    this.groupService = new GroupService(this.driver, this.userService)
+    this.conversationService = new ConversationService(this.driver)
+    this.storageService = new StorageService(this.driver, options.storageServerUrl)
   }
 
-  /** Nothing shares connections yet. */
   static isSharedContextSupported(): boolean {
-    return false
-  }
-
-  close(): Promise<void> {
-    return this.driver.close()
+    return canShareWorker()
   }
 }

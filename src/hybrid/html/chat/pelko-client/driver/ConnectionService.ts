@@ -4,7 +4,7 @@ import { ResponseStatusCode } from '../ResponseStatusCode'
 import { Listeners } from '../util/Listeners'
 import { BaseService } from './BaseService'
 import type { StateStore } from './StateStore'
-import { PlainWebSocketClient, type WebSocketClient } from './WebSocketClient'
+import { PlainWebSocketClient, type SocketListener, type WebSocketClient } from './WebSocketClient'
 
 const DEFAULT_URL = 'ws://127.0.0.1:10510'
 const DEFAULT_CONNECT_TIMEOUT = 30_000
@@ -65,7 +65,7 @@ export class ConnectionService extends BaseService {
         finish()
         if (!isCurrent()) socket.close()
       }
-      const socket = new PlainWebSocketClient(wsUrl, {
+      const socket = this.open(wsUrl, {
         onOpened: () => {
           if (isCurrent()) this.connected.call([])
           settle(resolve)
@@ -89,6 +89,11 @@ export class ConnectionService extends BaseService {
       this.replace(current)
       this.stateStore.websocket = socket
     })
+  }
+
+  private open(wsUrl: string, listener: SocketListener): WebSocketClient {
+    const shared = this.stateStore.sharedContextService
+    return shared ? shared.openSocket(wsUrl, listener) : new PlainWebSocketClient(wsUrl, listener)
   }
 
   /**

@@ -13,6 +13,16 @@ const DEFAULT_REQUEST_TIMEOUT = 60_000
 /** A notification as its listeners get it: a copy with dates, without the fields that have no value. */
 export type NotificationCopy = Plain<PelkoNotification>
 
+/** Without the fields that have no value. Anybody can send a megabyte, so bytes are copied as such. */
+function copyOf<T>(value: T): T
+function copyOf(value: unknown): unknown {
+  if (value instanceof Uint8Array) return value.slice()
+  if (Array.isArray(value)) return value.map(copyOf)
+  if (typeof value !== 'object' || value === null) return value
+  const filled = Object.entries(value).filter(([, member]) => member !== undefined)
+  return Object.fromEntries(filled.map(([name, member]) => [name, copyOf(member)]))
+}
+
 interface PendingRequest {
   cancelTimeout: () => void
   resolve: (notification: PelkoNotification) => void
@@ -45,7 +55,8 @@ export class DriverMessageService extends BaseService {
       throw ResponseError.from({ code: ResponseStatusCode.CLIENT_SESSION_HAS_BEEN_CLOSED })
     }
     const time = now()
-    if (this.minRequestInterval > 0 && time - lastRequestDate <= this.minRequestInterval) {
+    const sinceLast = time - lastRequestDate // below 0 after the clock was set back
+    if (this.minRequestInterval > 0 && sinceLast >= 0 && sinceLast <= this.minRequestInterval) {
       throw ResponseError.from({ code: ResponseStatusCode.CLIENT_REQUESTS_TOO_FREQUENT })
     }
 
@@ -73,8 +84,9 @@ export class DriverMessageService extends BaseService {
   didReceiveNotification(notification: PelkoNotification): void {
     // a relayed request carries the id that its sender gave it
     if (!notification.relayedRequest) this.settle(notification)
-    const copy: PelkoNotification = JSON.parse(JSON.stringify(notification))
-    this.notifications.call([transform(copy)], (failure) => log('error', 'A notification listener failed', failure))
+    this.notifications.call([transform(copyOf(notification))], (failure) =>
+      log('error', 'A notification listener failed', failure),
+    )
   }
 
   private settle(notification: PelkoNotification): void {

@@ -61,7 +61,9 @@ export class HeartbeatService extends BaseService {
   /** Sends a heartbeat when neither a request nor a heartbeat has gone out for longer than the interval. */
   private tick(): void {
     const time = now()
-    if (time - Math.max(this.stateStore.lastRequestDate, this.lastHeartbeatDate) <= this.interval) return
+    // a time in the future is from before the phone's clock was set back: nobody knows how long ago that was
+    const isRecent = (date: number) => date <= time && time - date <= this.interval
+    if (isRecent(this.stateStore.lastRequestDate) || isRecent(this.lastHeartbeatDate)) return
     this.lastHeartbeatDate = time
     this.send().catch(() => {}) // a lost connection reports itself
   }

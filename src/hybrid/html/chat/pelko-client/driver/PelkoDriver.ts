@@ -5,12 +5,13 @@ import { isBrowser } from '../util/SystemUtil'
 import { ConnectionService, type ConnectOptions } from './ConnectionService'
 import { DriverMessageService } from './DriverMessageService'
 import { HeartbeatService } from './HeartbeatService'
+import type { SharedContext, SharedNotification, SharedRequest } from './SharedContext'
 import { StateStore } from './StateStore'
 import type { WebSocketMetrics } from './WebSocketClient'
 
 /** What every service works through: one connection, its session, and the requests on it. */
 export class PelkoDriver {
-  private readonly state = new StateStore()
+  private readonly state: StateStore
   private readonly connection: ConnectionService
   private readonly heartbeat: HeartbeatService
   private readonly messages: DriverMessageService
@@ -28,7 +29,9 @@ export class PelkoDriver {
     requestTimeout?: number,
     minRequestInterval?: number,
     heartbeatInterval?: number,
+    sharedContext?: SharedContext,
   ) {
+    this.state = new StateStore(sharedContext)
     this.connection = new ConnectionService(this.state, wsUrl, connectTimeout)
     this.heartbeat = new HeartbeatService(this.state, heartbeatInterval)
     this.messages = new DriverMessageService(this.state, requestTimeout, minRequestInterval)
@@ -44,6 +47,16 @@ export class PelkoDriver {
     this.addOnDisconnectedListener(() => this.onDisconnected())
     this.connection.addMessageListener((frame) => this.onFrame(frame))
     if (isBrowser()) on('unload', () => void this.close())
+  }
+
+  /** Does nothing without a shared context. */
+  addSharedContextNotificationListener(type: string, listener: (notification: SharedNotification) => void): void {
+    this.state.sharedContextService?.addNotificationListener(type, listener)
+  }
+
+  async requestSharedContext(request: SharedRequest): Promise<unknown> {
+    if (!this.state.sharedContextService) throw new Error('The shared context is disabled')
+    return this.state.sharedContextService.request(request)
   }
 
   stateStore(): StateStore {
@@ -92,6 +105,7 @@ export class PelkoDriver {
   /** Never rejects. The driver can connect again afterwards. */
   async close(): Promise<void> {
     await Promise.allSettled([this.connection.close(), this.heartbeat.close(), this.messages.close()])
+    await this.state.sharedContextService?.close().catch(() => {})
   }
 
   private onDisconnected(): void {

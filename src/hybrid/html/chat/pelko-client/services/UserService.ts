@@ -7,6 +7,7 @@ import { Listeners } from '../util/Listeners'
 import { getDeviceType } from '../util/SystemUtil'
 import { isFalsy } from '../util/Validator'
 import { ClientUserLocation } from './ClientUserLocation'
+import { UserRelations } from './UserRelations'
 
 interface Coordinates {
   longitude: number
@@ -45,8 +46,9 @@ export interface SessionOfflineInfo {
 }
 
 /** Opens and closes the user's session, and knows whether there is one. */
-export class UserService {
+export class UserService extends UserRelations {
   private info: LoggedInUserInfo = {}
+  private storesPassword = false
   private readonly online = new Listeners()
   private readonly offline = new Listeners<[SessionOfflineInfo]>()
   readonly addOnOnlineListener = this.online.add
@@ -54,10 +56,17 @@ export class UserService {
   readonly addOnOfflineListener = this.offline.add
   readonly removeOnOfflineListener = this.offline.remove
 
-  constructor(private readonly driver: PelkoDriver) {
+  constructor(driver: PelkoDriver) {
+    super(driver)
     driver.addOnDisconnectedListener(() => this._changeToOffline({ closeStatus: SessionCloseStatus.CONNECTION_CLOSED }))
     driver.addNotificationListener(({ closeStatus, code, reason }) => {
       if (closeStatus) this._changeToOffline({ closeStatus, businessStatus: code, reason })
+    })
+    driver.addSharedContextNotificationListener('updateLoggedInUserInfo', ({ data }) => {
+      const wasLoggedIn = this.isLoggedIn
+      this.info = (data ?? {}) as LoggedInUserInfo
+      if (this.isLoggedIn && !wasLoggedIn) this.goOnline()
+      if (!this.isLoggedIn && wasLoggedIn) this.goOffline({ closeStatus: SessionCloseStatus.UNKNOWN_ERROR })
     })
   }
 
@@ -90,10 +99,13 @@ export class UserService {
       onlineStatus: UserService._parseUserStatus(onlineStatus) ?? UserStatus.AVAILABLE,
       location: location && toLocation(location),
     }
-    await this._connect()
+    await this._connect({ userId, deviceType: info.deviceType, password })
     if (this.isLoggedIn && JSON.stringify(info) === JSON.stringify(this.info)) return Response.nullValue()
 
-    const answer = await this.driver.send({
+    if (this.isShared && !(await this.driver.requestSharedContext({ type: 'requestLogin' }))) {
+      throw new Error('Another session is logging in')
+    }
+    const request = {
       createSessionRequest: {
         version: 1,
         userId,
@@ -103,10 +115,17 @@ export class UserService {
         userStatus: info.onlineStatus,
         location: info.location,
       },
-    })
-    this._changeToOnline()
-    this.info = info
-    return Response.fromNotification(answer)
+    }
+    try {
+      const answer = await this.driver.send(request)
+      this._changeToOnline()
+      this.info = info
+      this.storesPassword = storePassword
+      this._updateSharedUserInfo()
+      return Response.fromNotification(answer)
+    } finally {
+      if (this.isShared) await this.driver.requestSharedContext({ type: 'finishLoginRequest' }).catch(() => {})
+    }
   }
 
   /** `immediate` closes the connection; otherwise only the session ends. */
@@ -127,6 +146,7 @@ export class UserService {
     if (userStatus == null) return ResponseError.notFalsyPromise('onlineStatus')
     const answer = await this.driver.send({ updateUserOnlineStatusRequest: { userStatus } })
     if (this.isLoggedIn) this.info.onlineStatus = userStatus // the session may have ended meanwhile
+    this._updateSharedUserInfo()
     return Response.fromNotification(answer)
   }
 
@@ -136,7 +156,9 @@ export class UserService {
     const answer = await this.driver.send({
       updateUserOnlineStatusRequest: {
         userStatus: UserStatus.OFFLINE,
-        deviceTypes: deviceTypes.map((type) => UserService._parseDeviceType(type) ?? DeviceType.DESKTOP),
+        deviceTypes: deviceTypes.map(
+          (type) => UserService._parseDeviceType(type) ?? ResponseError.illegalParam('illegal DeviceType'),
+        ),
       },
     })
     return Response.fromNotification(answer)
@@ -158,19 +180,43 @@ export class UserService {
     return status
   }
 
-  private async _connect(): Promise<void> {
-    if (!this.driver.isConnected) await this.driver.connect()
+  protected keepPassword(password: string): void {
+    if (!this.storesPassword) return
+    this.info.password = password
+    this._updateSharedUserInfo()
+  }
+
+  private get isShared(): boolean {
+    return this.driver.stateStore().useSharedContext
+  }
+
+  /** The other pages of this user and device type know the same. */
+  private _updateSharedUserInfo(): void {
+    if (!this.isShared) return
+    this.driver.requestSharedContext({ type: 'updateLoggedInUserInfo', data: this.userInfo }).catch(() => {})
+  }
+
+  private async _connect(login: Pick<LoggedInUserInfo, 'userId' | 'deviceType' | 'password'>): Promise<void> {
+    if (this.driver.isConnected) return
+    if (this.isShared) await this.driver.requestSharedContext({ type: 'rebindContextId', data: login })
+    await this.driver.connect()
   }
 
   private _changeToOnline(): void {
-    if (this.isLoggedIn) return
+    if (!this.isLoggedIn) this.goOnline()
+  }
+
+  private goOnline(): void {
     this.driver.stateStore().isSessionOpen = true
     this.online.call([])
   }
 
   /** Of several reasons that follow each other only the first reaches the listeners. */
   private _changeToOffline(reason: SessionOfflineInfo): void {
-    if (!this.isLoggedIn) return
+    if (this.isLoggedIn) this.goOffline(reason)
+  }
+
+  private goOffline(reason: SessionOfflineInfo): void {
     this.info.onlineStatus = UserStatus.OFFLINE
     this.driver.stateStore().isSessionOpen = false
     this.offline.call([reason])

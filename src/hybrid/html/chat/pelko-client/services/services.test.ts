@@ -244,7 +244,7 @@ describe('messages', () => {
       recipientId: '42',
       text: '@{42}',
       deliveryDate: new Date(900),
-      records: [{ 0: 1, 1: 2 }],
+      records: [Uint8Array.of(1, 2)],
     })
     expect(addition).toEqual({ isMentioned: false, mentionedUserIds: [], recalledMessageIds: [] })
 

@@ -6,7 +6,7 @@ import { ResponseStatusCode } from '../ResponseStatusCode'
 
 type DateName = 'date' | `${string}Date` | `${string}_date`
 
-/** Bytes by their position: a copy for listeners has no length and no other member of a byte array. */
+/** Bytes by their position, which is all that anybody reads of them. */
 export type BytesByPosition = Record<number, number>
 
 export type Plain<T, Name = ''> = T extends undefined

@@ -1,0 +1,3 @@
+import { runSharedContext, type SharedWorkerScope } from './runSharedContext'
+
+runSharedContext(self as unknown as SharedWorkerScope)
