@@ -77,7 +77,7 @@ export const routeTable: readonly (readonly [path: string, title: string, option
   ['pages/payment/index', '收银台'],
   ['pages/payment/result', '支付结果'],
   ['pages/location/picker', '选择地址'],
-  ['pages/supplier/home', '供应商店铺', { backGesture: false }],
+  ['pages/supplier/home', '供应商店铺', { pullDown: true, reachBottom: 400, backGesture: false }],
   ['pages/supplier/products', '全部商品'],
   ['pages/supplier/category', '商品分类'],
   ['pages/supplier/category-products', '分类商品'],

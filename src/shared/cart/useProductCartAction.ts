@@ -60,7 +60,8 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
   let isPageLeft = false
   onPageHide(() => (isPageLeft = true))
 
-  async function handleCartAction(product: ProductSummary, event: Event): Promise<void> {
+  /** `event` is the tap, where there was one just now. */
+  async function handleCartAction(product: ProductSummary, event = new Event('click')): Promise<void> {
     const id = toProductId(product)
     if (!id || repeatsTap(id) || addingToCart.value) return
     addingToCart.value = true

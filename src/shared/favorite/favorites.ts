@@ -1,7 +1,7 @@
 import { listOf, toPageResult, type PageQuery, type PageResult, type ServerPage } from '@/base/lists/paging'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
-import { httpClient, quiet } from '@/base/request/request'
+import { httpClient, optionalLogin, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 import { normalizeProductStatus } from '@/shared/product/products'
 
@@ -85,6 +85,7 @@ export function removeShopFollow({ shopId }: { shopId: string }): Promise<unknow
   return httpClient.post(`${families.favorites}/unfollowShop`, { shopId }, quiet)
 }
 
+/** A visitor follows none. */
 export async function fetchShopFollowStatus({ shopId }: { shopId: string }): Promise<boolean> {
-  return (await httpClient.get(`${families.favorites}/isFollowedShop`, { shopId }, quiet)) === 1
+  return (await httpClient.get(`${families.favorites}/isFollowedShop`, { shopId }, optionalLogin)) === 1
 }

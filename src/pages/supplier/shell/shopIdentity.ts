@@ -47,12 +47,15 @@ export interface CheckedShopPage<T> extends CursorPage<T> {
   size: number
 }
 
+/** As the server sends it: nothing of it is certain. */
+type GivenShopPage<T> = { list?: T[] | null } & Partial<Record<'pageSize' | 'size' | 'nextCursor' | 'hasMore', unknown>>
+
 /** A page that contradicts itself is refused whole: paging on from it would repeat or skip products. */
 export function checkShopProductsPage<T>(
-  answer: Partial<Record<keyof CheckedShopPage<T>, unknown>> | null | undefined,
+  answer: GivenShopPage<T> | null | undefined,
   request: { pageSize: number },
 ): CheckedShopPage<T> {
-  const list: unknown = answer?.list
+  const list = answer?.list
   if (!answer || !Array.isArray(list)) throw new Error(MALFORMED_PAGE)
   const pageSize = requirePositiveInt(answer.pageSize ?? request.pageSize, 'pageSize')
   const size = requireNonNegativeInt(answer.size ?? list.length, 'size')

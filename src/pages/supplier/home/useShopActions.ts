@@ -1,0 +1,42 @@
+import { promptLogin } from '@/base/login/authCoordinator'
+import { clearSession } from '@/base/login/clearSession'
+import { getSessionProblem } from '@/base/login/session'
+import { onPageShow } from '@/host/pages'
+import { useProductCartAction } from '@/shared/cart/useProductCartAction'
+import { useFavorite } from '@/shared/favorite/useFavorite'
+import type { RuntimeShop } from '@/store-decoration/format/runtimeContext'
+import { parseShopId } from '../shell/shopIdentity'
+import { dropOwnShopAction, keepShopAction, takeShopAction, type ShopAction } from './pendingShopAction'
+
+/** What a buyer does in a shop. It needs a login: a visitor's wish waits for the page that the login leads back to. */
+export function useShopActions(getShop: () => RuntimeShop | undefined) {
+  const cart = useProductCartAction()
+  const favorites = useFavorite()
+  const page = {}
+
+  onPageShow(() => dropOwnShopAction(page))
+
+  async function act(action: ShopAction): Promise<void> {
+    const shopId = parseShopId(getShop()?.shopId)
+    const problem = getSessionProblem()
+    if (problem) {
+      if (problem === 'local-expired') clearSession(problem)
+      if ((await promptLogin({ reason: problem })) === 'confirm') keepShopAction(action, shopId, page)
+    } else if (action.kind === 'favorite') {
+      await favorites.setShopFavorite(shopId, action.followed)
+    } else {
+      await cart.handleCartAction({ id: action.spuId, spuName: '', mainImages: [], skus: [] })
+    }
+  }
+
+  return {
+    cart,
+    /** Does what the button offered, whatever the server holds by now. */
+    toggleFavorite: () => act({ kind: 'favorite', followed: getShop()?.isFollowed !== true }),
+    addToCart: (spuId: string) => act({ kind: 'cart', spuId }),
+    async resumePendingAction(): Promise<void> {
+      const action = takeShopAction(getShop()?.shopId ?? '', page)
+      if (action) await act(action)
+    },
+  }
+}

@@ -1,0 +1,90 @@
+import { ref, shallowReactive } from 'vue'
+import type { DecorationRuntimeAdapters, ProductRow } from '../adapters'
+import type { RuntimeContext } from '../format/runtimeContext'
+
+/** A page may list thousands of products: no request asks for more. */
+const PART = 100
+
+const fail = (reason: string): never => {
+  throw new Error(`Product resolve failed: ${reason}`)
+}
+
+/** Every product that was asked for, once, and nothing else: a wrong card sells the wrong product. */
+function checkRows(rows: ProductRow[], asked: string[], shopId: string): Map<string, ProductRow> {
+  const found = new Map<string, ProductRow>()
+  for (const row of rows) {
+    const { key } = row
+    if (!asked.includes(key)) fail(`unknown product key=${key}`)
+    if (found.has(key)) fail(`duplicate product key=${key}`)
+    if (row.kind === 'valid' && row.spuId !== key) fail(`valid row key=${key} must equal spuId=${row.spuId}`)
+    if (row.kind === 'valid' && row.shopId !== shopId) {
+      fail(`valid row shopId=${row.shopId} does not match plan shopId=${shopId}`)
+    }
+    found.set(key, row)
+  }
+  const missing = asked.find((id) => !found.has(id))
+  if (missing !== undefined) fail(`missing product for key=${missing}`)
+  return found
+}
+
+/**
+ * The products of all lists of a page. Each list says which ones the buyer gets near; what they say together goes into
+ * one request, each product once.
+ */
+export function createProductShelf(
+  { shop: { shopId }, viewer }: RuntimeContext,
+  { resolveProductDetails }: Pick<DecorationRuntimeAdapters, 'resolveProductDetails'>,
+) {
+  const rows = shallowReactive(new Map<string, ProductRow>())
+  let earlier: ReadonlyMap<string, ProductRow> = new Map()
+  const wanted = new Set<string>()
+  const hasFailed = ref(false)
+  let isAsking = false
+
+  async function ask(): Promise<void> {
+    if (isAsking) return
+    isAsking = true
+    hasFailed.value = false
+    try {
+      await null // lists that are drawn together speak first
+      while (wanted.size > 0) {
+        const spuIds = [...wanted].slice(0, PART)
+        const { products } = await resolveProductDetails({ shopId, spuIds, viewer })
+        for (const [id, row] of checkRows(products, spuIds, shopId)) {
+          rows.set(id, row)
+          wanted.delete(id)
+        }
+      }
+    } catch {
+      hasFailed.value = true
+    } finally {
+      isAsking = false
+    }
+  }
+
+  return {
+    /** undefined: still on its way */
+    rowOf: (id: string): ProductRow | undefined => rows.get(id) ?? earlier.get(id),
+    /** What is missing waits for `retry`. */
+    hasFailed,
+    want(ids: readonly string[]): void {
+      const news = ids.filter((id) => !rows.has(id) && !wanted.has(id))
+      for (const id of news) wanted.add(id)
+      if (news.length > 0) void ask()
+    },
+    retry: ask,
+    /** Shows what an earlier shelf of the shop held until it has been asked for anew: nothing flickers. */
+    standInWith(before: ProductShelf): void {
+      earlier = before.all()
+    },
+    all: (): ReadonlyMap<string, ProductRow> => new Map([...earlier, ...rows]),
+  }
+}
+export interface ProductShelf {
+  rowOf(id: string): ProductRow | undefined
+  readonly hasFailed: Readonly<{ value: boolean }>
+  want(ids: readonly string[]): void
+  retry(): Promise<void>
+  standInWith(before: ProductShelf): void
+  all(): ReadonlyMap<string, ProductRow>
+}

@@ -1,0 +1,122 @@
+import { shallowRef } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import type { DecorationRuntimeAdapters, ProductRow, ShopProductsPage, ShopProductsPageRequest } from '../adapters'
+import { viewerRegion, type RuntimeContext } from '../format/runtimeContext'
+
+const PAGE_SIZE = 10
+
+export interface WaterfallState {
+  /** "ready": there is more; "idle": nothing was asked for yet */
+  status: 'idle' | 'loading' | 'ready' | 'end' | 'error'
+  items: readonly ProductRow[]
+  /** pages loaded */
+  pageNum: number
+  nextCursor: string | null
+}
+const initial: WaterfallState = { status: 'idle', items: [], pageNum: 0, nextCursor: null }
+
+/** Which page to ask for; the first one takes the place of everything shown. */
+interface PageIntent {
+  pageNum: number
+  cursor?: string
+}
+
+export function buildWaterfallPageRequest(
+  { shop, viewer }: RuntimeContext,
+  { pageNum, cursor }: PageIntent,
+): ShopProductsPageRequest {
+  const { province, city, district, lng, lat } = viewerRegion(viewer) ?? {}
+  return {
+    shopId: shop.shopId,
+    pageNum,
+    pageSize: PAGE_SIZE,
+    ...(cursor && { cursor }),
+    // half a place is none
+    ...(lng !== undefined && lat !== undefined && { province, city, district, lng, lat }),
+  }
+}
+
+function checkWaterfallPage(request: ShopProductsPageRequest, page: ShopProductsPage): void {
+  const fail = (reason: string): never => {
+    throw new Error(`Product waterfall failed: ${reason}`)
+  }
+  if (page.pageSize !== request.pageSize) {
+    fail(`pageSize=${page.pageSize} does not match request pageSize=${request.pageSize}`)
+  }
+  if (page.hasMore && !page.nextCursor) fail('nextCursor required when hasMore')
+  for (const row of page.list) {
+    if (row.kind === 'valid' && row.shopId !== request.shopId) {
+      fail(`valid row shopId=${row.shopId} does not match context shopId=${request.shopId}`)
+    }
+  }
+}
+
+/** A product that two pages hold stays where it was first. */
+export function mergeProductRows(shown: readonly ProductRow[], more: readonly ProductRow[]): ProductRow[] {
+  const met = new Set<string>()
+  return [...shown, ...more].filter((row) => {
+    if (row.kind === 'invalid') return true
+    const isNew = !met.has(row.spuId)
+    met.add(row.spuId)
+    return isNew
+  })
+}
+
+/** Names what the products depend on: the shop, who looks at it, and from where. */
+export function waterfallContextKey({ shop, viewer }: RuntimeContext): string {
+  return JSON.stringify({ shopId: shop.shopId, ...viewer })
+}
+
+/** All products of the shop, page by page. Its operations never fail: the state tells. */
+export function createWaterfallController(
+  context: RuntimeContext,
+  { fetchShopProductsPage }: Pick<DecorationRuntimeAdapters, 'fetchShopProductsPage'>,
+) {
+  const state = shallowRef(initial)
+  const loads = newestWins()
+  let last: PageIntent | undefined
+
+  async function load(intent: PageIntent): Promise<void> {
+    last = intent
+    const isNewest = loads.start()
+    state.value = { ...state.value, status: 'loading' }
+    const request = buildWaterfallPageRequest(context, intent)
+    try {
+      const page = await fetchShopProductsPage(request)
+      if (!isNewest()) return
+      checkWaterfallPage(request, page)
+      state.value = {
+        status: page.hasMore ? 'ready' : 'end',
+        items: mergeProductRows(intent.pageNum === 1 ? [] : state.value.items, page.list),
+        pageNum: intent.pageNum,
+        nextCursor: page.nextCursor,
+      }
+    } catch {
+      if (isNewest()) state.value = { ...state.value, status: 'error' }
+    }
+  }
+
+  return {
+    state,
+    async refresh(): Promise<void> {
+      if (state.value.status !== 'loading') await load({ pageNum: 1 })
+    },
+    async loadMore(): Promise<void> {
+      const { status, pageNum, nextCursor } = state.value
+      if (status === 'ready') await load({ pageNum: pageNum + 1, cursor: nextCursor ?? undefined })
+    },
+    /** The page that failed, once more. */
+    async retry(): Promise<void> {
+      if (state.value.status === 'error' && last) await load(last)
+    },
+    /** true: the products shown were another viewer's and are gone, so `refresh` is due */
+    replaceContext(next: RuntimeContext): boolean {
+      if (waterfallContextKey(next) === waterfallContextKey(context)) return false
+      context = next
+      loads.cancel()
+      last = undefined
+      state.value = initial
+      return true
+    },
+  }
+}
