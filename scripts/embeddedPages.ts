@@ -1,31 +1,38 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { build, type Plugin } from 'vite'
+import vue from '@vitejs/plugin-vue'
+import { build, type InlineConfig, type Plugin } from 'vite'
+import { compileWhole } from './compileWhole.ts'
 import { rpx } from './rpx.ts'
 
 const src = fileURLToPath(new URL('../src/', import.meta.url))
 const target = ['chrome87', 'safari14']
 
-/** One classic script, with everything it imports. */
-async function bundle(entry: string): Promise<string> {
+async function buildApart(options: InlineConfig['build'], plugins: Plugin[] = []) {
   const result = await build({
     configFile: false,
     root: src,
     envDir: fileURLToPath(new URL('..', import.meta.url)),
     logLevel: 'error',
+    plugins,
     resolve: { alias: { '@': src.slice(0, -1) } },
     css: { postcss: { plugins: [rpx] } },
-    build: { write: false, target, copyPublicDir: false, rollupOptions: { input: entry, output: { format: 'iife' } } },
+    build: { write: false, target, copyPublicDir: false, ...options },
   })
-  const chunks = [result].flat().flatMap((part) => ('output' in part ? part.output : []))
+  return [result].flat().flatMap((part) => ('output' in part ? part.output : []))
+}
+
+/** One classic script, with everything it imports. */
+async function bundle(entry: string): Promise<string> {
+  const chunks = await buildApart({ rollupOptions: { input: entry, output: { format: 'iife' } } })
   const script = chunks.find((part) => part.type === 'chunk')
   if (!script || chunks.length > 1) throw new Error(`${entry} has to become one script: import styles with "?inline"`)
   return script.code
 }
 
 /**
- * The pages that the app shows in frames: `src/hybrid/html/<name>/index.html`. One that loads a module script is built
- * like the app itself. Any other runs in a sandboxed frame, where modules and foreign style sheets don't load: its
+ * The pages that the app shows in frames: `src/hybrid/html/<name>/index.html`. One that loads a module script is an
+ * application of its own: it shares no file with the app, so that neither makes the other's start larger. Any other runs in a sandboxed frame, where modules and foreign style sheets don't load: its
  * document goes into the package as it is, and the `index.ts` beside it becomes the classic script `index.js`. All of
  * them find the host's bridge at "/hybrid/html/js/host-bridge.js".
  */
@@ -48,8 +55,6 @@ export function embeddedPages(): Plugin {
 
   return {
     name: 'embedded-pages',
-    config: () => ({ build: { rollupOptions: { input: modules } } }),
-
     configureServer(server) {
       const built = new Map<string, Promise<string>>()
       server.watcher.on('all', () => built.clear())
@@ -76,6 +81,14 @@ export function embeddedPages(): Plugin {
       }
       for (const [fileName, entry] of scripts) {
         this.emitFile({ type: 'asset', fileName, source: await bundle(entry) })
+      }
+      for (const [name, input] of Object.entries(modules)) {
+        const options = { assetsDir: `hybrid/html/${name}`, assetsInlineLimit: 2048, rollupOptions: { input } }
+        const parts = await buildApart(options, [vue({ features: { optionsAPI: false } }), compileWhole].flat())
+        for (const part of parts) {
+          const source = part.type === 'chunk' ? part.code : part.source
+          this.emitFile({ type: 'asset', fileName: part.fileName, source })
+        }
       }
     },
   }

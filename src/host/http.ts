@@ -1,8 +1,8 @@
 import { after } from './clock'
+import { decodeText } from './decodeText'
 import { hostError, reasonOf } from './error'
 import { addBlob, fileName, findFile, type LocalPath } from './localFiles'
 import { seam } from './seam'
-import { decodeText } from './stack/address'
 
 export interface HttpRequest {
   url: string

@@ -1,4 +1,4 @@
-import { decodeText } from './stack/address'
+import { decodeText } from './decodeText'
 import type { EventChannel } from './stack/channel'
 import * as interceptors from './stack/interceptors'
 import * as navigation from './stack/navigation'

@@ -1,5 +1,5 @@
 import { toText } from '@/base/values'
-import { decodeText } from '@/host/pages'
+import { decodeText } from '@/host/decodeText'
 
 /** Last segment of a path or address, without query and fragment. */
 function lastSegment(path: string): string {

@@ -68,7 +68,7 @@ export const httpFetch = seam(
   'kit.httpFetch',
   async (
     url: string,
-    o: { method: string; body?: string | FormData; headers?: Record<string, string> },
+    o: { method: string; body?: string | FormData; headers?: Record<string, string>; signal?: AbortSignal },
   ): Promise<FetchAnswer> => {
     const answer = await fetch(url, { ...o, credentials: 'omit', referrerPolicy: 'no-referrer' })
     return {
@@ -78,6 +78,32 @@ export const httpFetch = seam(
       bytes: async () => new Uint8Array(await answer.arrayBuffer()),
     }
   },
+)
+
+/** ms without a sign of progress after which an upload is given up */
+const UPLOAD_PATIENCE = 60_000
+
+/** Sends a form and answers whatever the server says. Rejects when it can't be reached or nothing moves any more. */
+export const httpUpload = seam(
+  'kit.httpUpload',
+  (url: string, form: FormData): Promise<{ status: number; text: string }> =>
+    new Promise((resolve, reject) => {
+      const call = new XMLHttpRequest() // only this kind of request tells its progress
+      const giveUp = () => {
+        reject(new Error('上传失败，请检查网络'))
+        call.abort()
+      }
+      let timer = setTimeout(giveUp, UPLOAD_PATIENCE)
+      call.upload.onprogress = () => {
+        clearTimeout(timer)
+        timer = setTimeout(giveUp, UPLOAD_PATIENCE)
+      }
+      call.onload = () => resolve({ status: call.status, text: call.responseText })
+      call.onerror = giveUp
+      call.onloadend = () => clearTimeout(timer)
+      call.open('POST', url)
+      call.send(form)
+    }),
 )
 
 export interface HostSocket {

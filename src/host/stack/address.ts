@@ -1,11 +1,4 @@
-/** Text from elsewhere, such as a scanned link: what cannot be decoded stays as it is. */
-export function decodeText(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}
+import { decodeText } from '../decodeText'
 
 export interface PageAddress {
   /** without leading "/" */

@@ -33,7 +33,7 @@ const settled = () => new Promise((resolve) => setTimeout(resolve))
 
 it('ends the login that the chat ran under, and never a newer one', async () => {
   const { result } = inPage(useChatWebView, { query: { src } })
-  expect([result.address.value.startsWith(src), texts]).toEqual([true, ['平台客服']])
+  expect([result.address.value.startsWith(src.replace('?', '#')), texts]).toEqual([true, ['平台客服']])
 
   const user = useUserStore()
   user.$patch({ token: 'c.d' })

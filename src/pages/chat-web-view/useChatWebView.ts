@@ -8,10 +8,11 @@ import { back, onPageLoad, setTitle } from '@/host/pages'
 import { toast } from '@/host/ui'
 import {
   appendSafeAreaTop,
-  chatSceneTitles,
+  hideChatQuery,
   readAuthExpiredMessage,
   resolveChatWebViewUrl,
 } from '@/shared/chat/chatAddress'
+import { chatSceneTitles } from '@/shared/chat/chatScenes'
 
 export function useChatWebView() {
   const status = ref<'loading' | 'ready' | 'error'>('loading')
@@ -32,7 +33,7 @@ export function useChatWebView() {
       return
     }
     setTitle(chatSceneTitles[chat.scene])
-    address.value = appendSafeAreaTop(chat.url)
+    address.value = hideChatQuery(appendSafeAreaTop(chat.url))
   })
 
   function handleChatWebViewMessage(messages: unknown[]): void {

@@ -1,6 +1,7 @@
 import { toText } from '@/base/values'
 import { buildEnv } from '@/config/buildEnv'
 import { systemInfo } from '@/host/system'
+import { normalizeChatId, type ChatScene } from './chatScenes'
 
 /**
  * The address that the chat opens with. It carries the login, so the page that shows the chat accepts only an address
@@ -12,14 +13,6 @@ export type ChatLaunchContext =
   | { scene: 'conversation-list' | 'platform-support' }
   | { scene: 'merchant-support'; shopId: Id; spuId?: Id; subOrderId?: Id; aftersaleId?: Id }
   | { scene: 'recruit-direct'; peerBuyerId: Id; jobId?: Id }
-export type ChatScene = ChatLaunchContext['scene']
-
-export const chatSceneTitles: Record<ChatScene, string> = {
-  'conversation-list': '消息通知',
-  'merchant-support': '商户客服',
-  'recruit-direct': '招聘沟通',
-  'platform-support': '平台客服',
-}
 
 export const chatEmbeddedPage = '/hybrid/html/chat/index.html'
 export const chatRemoteEntryPath = '/entry'
@@ -38,12 +31,6 @@ export const chatEntryAllowedKeys = [
   'jobId',
 ] as const
 type ChatEntryKey = (typeof chatEntryAllowedKeys)[number]
-
-/** A positive number without leading zeros, as text; "" for anything else. */
-export function normalizeChatId(value: unknown): string {
-  const id = toText(value).trim()
-  return /^[1-9]\d*$/.test(id) ? id : ''
-}
 
 export function buildChatEntryQuery(context: ChatLaunchContext, token: string, platform: string): string {
   if (!token.trim()) throw new Error('登录凭证缺失')
@@ -193,6 +180,9 @@ export function appendSafeAreaTop(url: string): string {
     return url
   }
 }
+
+/** What stands behind "#" no server hears of, nor writes into its log: the login does not leave the phone. */
+export const hideChatQuery = (url: string): string => (url.startsWith(chatEmbeddedPage) ? url.replace('?', '#') : url)
 
 export interface AuthExpiredMessage {
   type: 'auth-expired'

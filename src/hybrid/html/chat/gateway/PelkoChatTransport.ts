@@ -1,0 +1,106 @@
+import { after } from '@/host/clock'
+import { mapMessage, validatePelkoGatewayUrl, type ChatTransportMessage } from '../pelkoAdapter'
+import { PelkoClient } from '../pelko-client/PelkoClient'
+import type { Message } from '../pelko-client/services/MessageService'
+import type { ChatLoginSession } from '../server/chatAPI'
+import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from './ChatTransport'
+
+const PROBE_TIMEOUT = 5000
+
+export class PelkoChatTransport implements ChatTransport {
+  private client?: PelkoClient
+  private userId = ''
+  private detachLossListeners = () => {}
+
+  constructor(private readonly onLost: () => void) {}
+
+  async connect({ pelkoUserId, token, gatewayUrl }: ChatLoginSession): Promise<void> {
+    if (this.client?.driver.isConnected && this.userId === pelkoUserId) return
+    await this.disconnect()
+    const client = new PelkoClient({ wsUrl: validatePelkoGatewayUrl(gatewayUrl), useSharedContext: false })
+    const { driver, userService } = client
+    this.client = client
+    this.userId = pelkoUserId
+    driver.addOnDisconnectedListener(this.onLost)
+    userService.addOnOfflineListener(this.onLost)
+    this.detachLossListeners = () => {
+      driver.removeOnDisconnectedListener(this.onLost)
+      userService.removeOnOfflineListener(this.onLost)
+    }
+    await userService.login({ userId: pelkoUserId, password: token, storePassword: true })
+  }
+
+  /** What it closes itself is no loss. */
+  async disconnect(): Promise<void> {
+    this.detachLossListeners()
+    const client = this.client
+    this.client = undefined
+    this.userId = ''
+    await client?.close()
+  }
+
+  isConnected(): boolean {
+    return !!this.client?.driver.isConnected && this.client.userService.isLoggedIn
+  }
+
+  async probeConnection(): Promise<void> {
+    const { client } = this
+    if (!client || !this.isConnected()) throw new Error('聊天连接已断开')
+    let stopTimer = () => {}
+    const late = new Promise<never>((_, reject) => {
+      stopTimer = after(PROBE_TIMEOUT, () => reject(new Error('聊天连接探测超时')))
+    })
+    try {
+      await Promise.race([client.driver.sendHeartbeat(), late])
+    } finally {
+      stopTimer()
+    }
+    if (this.client !== client || !this.isConnected()) throw new Error('聊天连接已断开')
+  }
+
+  async queryHistory({ transportType, targetId, cursor, pageSize }: ChatHistoryQuery): Promise<ChatTransportMessage[]> {
+    const { data } = await this.connected().messageService.queryMessages({
+      areGroupMessages: transportType === 2,
+      areSystemMessages: false,
+      fromIds: [targetId],
+      deliveryDateEnd: cursor?.deliveryDateEnd,
+      maxCount: pageSize,
+      descending: true,
+    })
+    return data.map(mapMessage)
+  }
+
+  async sendMessage({ transportType, targetId, text, records }: ChatSendRequest): Promise<ChatTransportMessage> {
+    const isGroupMessage = transportType === 2
+    const { data, timestamp } = await this.connected().messageService.sendMessage({
+      isGroupMessage,
+      targetId,
+      text,
+      records,
+    })
+    return {
+      id: data,
+      deliveryDate: timestamp,
+      text,
+      records,
+      senderId: this.userId,
+      sequenceId: '',
+      ...(isGroupMessage ? { groupId: targetId } : { recipientId: targetId }),
+    }
+  }
+
+  subscribe(listener: (message: ChatTransportMessage) => void): () => void {
+    const { messageService } = this.connected()
+    // what the system says to clients, such as a recall, is no message of anybody; history leaves it out too
+    const hear = (message: Message) => {
+      if (!message.isSystemMessage) listener(mapMessage(message))
+    }
+    messageService.addMessageListener(hear)
+    return () => messageService.removeMessageListener(hear)
+  }
+
+  private connected(): PelkoClient {
+    if (!this.client) throw new Error('Pelko 未连接')
+    return this.client
+  }
+}

@@ -1,0 +1,186 @@
+import { shallowRef } from 'vue'
+import { after, now } from '@/host/clock'
+import { isHidden } from '@/host/frame/kit'
+import { normalizeChatConnectionError, type ChatTransportMessage } from '../pelkoAdapter'
+import { chatAPI, type ChatLoginSession } from '../server/chatAPI'
+import { isRefusal, type ChatTransport } from './ChatTransport'
+import { PelkoChatTransport } from './PelkoChatTransport'
+
+export type ChatConnectionState = 'idle' | 'connecting' | 'connected' | 'disconnected' | 'failed'
+
+export interface EnsureConnectedOptions {
+  /** Asks the connection for a sign of life, and makes a new one when none comes. */
+  probe?: boolean
+  forceReconnect?: boolean
+}
+
+const CLOSE_TIMEOUT = 3000
+
+/** Keeps the page's one connection to the gateway: whoever needs it asks for it, and all get the same. */
+export class PelkoManager {
+  readonly state = shallowRef<ChatConnectionState>('idle')
+  /** Counts the connections that were made: between two of them messages may have been missed. */
+  connection = 0
+
+  private transport?: ChatTransport
+  private pendingTransport?: ChatTransport
+  private credentials?: ChatLoginSession
+  private attempt?: Promise<ChatTransport>
+  private unsubscribe = () => {}
+  private listeners = new Set<(message: ChatTransportMessage) => void>()
+  /** Raised by every reset; an attempt that began before it must not touch what came after. */
+  private epoch = 0
+  private probed?: ChatTransport
+  private forceReconnectAfterProbe = false
+
+  constructor(
+    private readonly createTransport: (onLost: () => void) => ChatTransport = (onLost) =>
+      new PelkoChatTransport(onLost),
+  ) {}
+
+  get userId(): string {
+    return this.credentials?.pelkoUserId ?? ''
+  }
+
+  get activeTransport(): ChatTransport {
+    if (!this.transport) throw new Error('聊天连接未建立')
+    return this.transport
+  }
+
+  /** Hears every message, whichever connection brings it. */
+  subscribe(listener: (message: ChatTransportMessage) => void): () => void {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+
+  ensureConnected(options: EnsureConnectedOptions = {}): Promise<ChatTransport> {
+    const { probe, forceReconnect } = options
+    if (this.attempt) {
+      if (forceReconnect && this.probed) this.forceReconnectAfterProbe = true
+      return this.attempt
+    }
+    const { transport } = this
+    if (this.state.value === 'connected' && transport?.isConnected() && !probe && !forceReconnect) {
+      return Promise.resolve(transport)
+    }
+    const attempt = this.connectOrProbe(options).finally(() => {
+      if (this.attempt === attempt) this.attempt = undefined
+    })
+    this.attempt = attempt
+    return attempt
+  }
+
+  /** Forgets the connection, and by default the login at the gateway too. */
+  async reset(keepCredentials = false): Promise<void> {
+    const old = new Set([this.transport, this.pendingTransport])
+    this.epoch++
+    this.unsubscribe()
+    this.unsubscribe = () => {}
+    this.transport = this.pendingTransport = this.attempt = this.probed = undefined
+    this.forceReconnectAfterProbe = false
+    if (!keepCredentials) this.credentials = undefined
+    this.state.value = 'idle'
+    await Promise.all([...old].map((transport) => transport && this.closeTransport(transport)))
+  }
+
+  /** Never fails, and never waits long for a connection that is dead already. */
+  closeTransport(transport: ChatTransport): Promise<void> {
+    return new Promise((resolve) => {
+      const cancel = after(CLOSE_TIMEOUT, resolve)
+      const settle = () => {
+        cancel()
+        resolve()
+      }
+      transport.disconnect().then(settle, settle)
+    })
+  }
+
+  private async connectOrProbe({ probe, forceReconnect }: EnsureConnectedOptions): Promise<ChatTransport> {
+    const { epoch, transport } = this
+    const check = () => {
+      if (this.epoch !== epoch) throw new Error('聊天连接已重置')
+      if (isHidden() && (transport || probe || forceReconnect)) throw new Error('页面已隐藏，暂停聊天重连')
+    }
+    check()
+    if (this.state.value === 'connected' && transport?.isConnected() && probe && !forceReconnect) {
+      if (await this.isAlive(transport, epoch)) return transport
+      try {
+        check()
+      } catch (refusal) {
+        if (this.epoch === epoch) this.state.value = 'disconnected'
+        throw refusal
+      }
+    }
+    this.state.value = 'connecting'
+    try {
+      return await this.reconnect(transport, check)
+    } catch (failure) {
+      if (this.epoch !== epoch) throw failure
+      this.state.value = 'failed'
+      throw normalizeChatConnectionError(failure)
+    }
+  }
+
+  private async isAlive(transport: ChatTransport, epoch: number): Promise<boolean> {
+    this.probed = transport
+    this.state.value = 'connecting'
+    try {
+      await transport.probeConnection()
+      const isUnchanged = this.epoch === epoch && this.transport === transport && transport.isConnected()
+      if (!isUnchanged || this.forceReconnectAfterProbe) return false
+      this.state.value = 'connected'
+      return true
+    } catch {
+      return false
+    } finally {
+      if (this.probed === transport) {
+        this.probed = undefined
+        this.forceReconnectAfterProbe = false
+      }
+    }
+  }
+
+  private async reconnect(old: ChatTransport | undefined, check: () => void): Promise<ChatTransport> {
+    this.unsubscribe()
+    this.unsubscribe = () => {}
+    this.transport = undefined
+    if (old) await this.closeTransport(old)
+    check()
+    const kept = this.credentials && this.credentials.expiresAt.getTime() > now() ? this.credentials : undefined
+    try {
+      return await this.connect(kept ?? (await chatAPI.createLoginSession()), check)
+    } catch (failure) {
+      if (!isRefusal(failure)) throw failure
+      check()
+      this.credentials = undefined
+      if (!kept) throw failure
+      return this.connect(await chatAPI.createLoginSession(), check)
+    }
+  }
+
+  private async connect(credentials: ChatLoginSession, check: () => void): Promise<ChatTransport> {
+    check()
+    this.credentials = credentials
+    const transport: ChatTransport = this.createTransport(() => {
+      if (this.transport === transport) this.state.value = 'disconnected'
+    })
+    this.pendingTransport = transport
+    try {
+      await transport.connect(credentials)
+      check()
+      if (!transport.isConnected()) throw new Error('聊天连接已断开')
+      this.unsubscribe = transport.subscribe((message) => this.listeners.forEach((hear) => hear(message)))
+      this.transport = transport
+      this.connection++
+      this.state.value = 'connected'
+      return transport
+    } catch (failure) {
+      await this.closeTransport(transport)
+      throw failure
+    } finally {
+      if (this.pendingTransport === transport) this.pendingTransport = undefined
+    }
+  }
+}
+
+export const pelkoManager = new PelkoManager()

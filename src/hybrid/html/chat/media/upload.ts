@@ -1,0 +1,117 @@
+import {
+  resolveOssUploadTarget,
+  signOssPostPolicy,
+  normalizeOssPrefix,
+  type StsCredential,
+} from '@/base/media/ossPolicy'
+import { fileExtensionOf } from '@/base/media/fileNames'
+import { randomBytes, toHex } from '@/host/codec'
+import { now } from '@/host/clock'
+import { httpUpload } from '@/host/frame/kit'
+import type { OssImagePayload, OssVideoPayload } from '../messages/payloads'
+import { chatRequest } from '../server/chatRequest'
+import { fieldsOf, text } from '../server/fields'
+import { runtimeConfig } from '../server/runtimeConfig'
+import { isObjectKey } from './addresses'
+import { readImageSize, readVideoMetadata } from './localFiles'
+import { followLogin } from './loginGuard'
+
+/** Pictures and videos go straight to the private bucket; a message only names them. */
+
+/** A credential is used again only while more than this is left of it, in ms. */
+const REFRESH_BUFFER_MS = 120_000
+const REQUIRED = [
+  'accessKeyId',
+  'accessKeySecret',
+  'securityToken',
+  'bucketName',
+  'endpoint',
+  'objectKeyPrefix',
+] as const
+
+let kept: StsCredential | undefined
+let running: Promise<StsCredential> | undefined
+const login = followLogin(() => {
+  kept = running = undefined
+})
+
+function checkCredential(answer: unknown): StsCredential {
+  const fields = fieldsOf(answer)
+  const expiration = Number(fields.expiration ?? NaN)
+  const isComplete = REQUIRED.every((name) => text(fields[name]).trim() !== '')
+  if (!isComplete || text(fields.visibility).toUpperCase() !== 'PRIVATE' || !(expiration > now())) {
+    throw new Error('OSS 临时上传凭证无效')
+  }
+  return { ...(fields as unknown as StsCredential), expiration }
+}
+
+async function requestCredential(): Promise<StsCredential> {
+  const isSameLogin = login.take()
+  const answer = await chatRequest('apis/basic/buyer/upload/sts-token?scene=chat')
+  if (!isSameLogin()) throw new Error('聊天会话已切换，请重试上传')
+  return (kept = checkCredential(answer))
+}
+
+function readCredential(): Promise<StsCredential> {
+  login.check()
+  if (kept && kept.expiration - now() > REFRESH_BUFFER_MS) return Promise.resolve(kept)
+  if (running) return running
+  const request = requestCredential().finally(() => {
+    if (running === request) running = undefined
+  })
+  return (running = request)
+}
+
+function uploadEndpoint({ endpoint, bucketName }: StsCredential) {
+  try {
+    return resolveOssUploadTarget(endpoint, bucketName, runtimeConfig.ossServiceDomain)
+  } catch (failure) {
+    if (failure instanceof Error && failure.message.includes('Bucket')) throw failure
+    throw new Error('OSS Endpoint 无效')
+  }
+}
+
+function createObjectKey({ objectKeyPrefix }: StsCredential, { name }: File): string {
+  const extension = fileExtensionOf(name)
+  const ending = extension && extension.length <= 16 ? `.${extension}` : ''
+  const key = `${normalizeOssPrefix(objectKeyPrefix)}${now()}-${toHex(randomBytes(12))}${ending}`
+  if (!isObjectKey(key)) throw new Error('OSS 上传目录前缀无效')
+  return key
+}
+
+/** A credential that has run out meanwhile is replaced once. */
+async function uploadChatFileToOss(file: File, isSecondTry = false): Promise<string> {
+  const credential = await readCredential()
+  const { uploadUrl, region } = uploadEndpoint(credential)
+  const objectKey = createObjectKey(credential, file)
+  const form = new FormData()
+  for (const [name, value] of Object.entries(signOssPostPolicy(credential, objectKey, region, now()))) {
+    form.append(name, value)
+  }
+  form.append('file', file, file.name) // what follows it the storage ignores
+  const { status, text: body } = await httpUpload(uploadUrl, form)
+  if (status >= 200 && status <= 299) return objectKey
+  if (!isSecondTry && /<Code>\s*(SecurityTokenExpired|InvalidSecurityToken)\s*<\/Code>/i.test(body)) {
+    if (kept === credential) kept = undefined
+    return uploadChatFileToOss(file, true)
+  }
+  throw new Error(`OSS 上传失败(${status})`)
+}
+
+export async function uploadChatImage(file: File): Promise<OssImagePayload> {
+  const { width, height } = await readImageSize(file)
+  const objectKey = await uploadChatFileToOss(file)
+  return {
+    ...{ kind: 'oss-image', provider: 'ali-oss', objectKey },
+    ...{ name: file.name, mediaType: file.type, size: file.size, width, height, preview: '[图片]' },
+  }
+}
+
+export async function uploadChatVideo(file: File): Promise<OssVideoPayload> {
+  const { width, height, durationMillis } = await readVideoMetadata(file)
+  const objectKey = await uploadChatFileToOss(file)
+  return {
+    ...{ kind: 'oss-video', provider: 'ali-oss', name: file.name, mediaType: file.type, size: file.size },
+    ...{ width, height, durationMillis, preview: '[视频]', objectKey },
+  }
+}

@@ -1,0 +1,46 @@
+import { toText } from '@/base/values'
+import type { ChatTransportMessage } from '../pelkoAdapter'
+import { decodeMessagePayload } from './payloadCodec'
+import type { ChatMessageType, ChatPayload } from './payloads'
+
+export type ChatSendState = 'sending' | 'sent' | 'failed'
+
+export interface ChatMessage {
+  /** the gateway's id, or "local:…" until it has given one */
+  messageId: string
+  /** of messages sent from here */
+  clientMessageId?: string
+  conversationId: string
+  /** "" when the gateway gave none */
+  sequenceId: string
+  deliveryDate: Date
+  senderId: string
+  groupId?: string
+  recipientId?: string
+  text: string
+  messageType: ChatMessageType | 'unsupported'
+  payload: ChatPayload
+  sendState: ChatSendState
+  isSelf: boolean
+}
+
+const LOCAL = 'local:'
+export const localId = (clientMessageId: string): string => LOCAL + clientMessageId
+/** Only shown here: the gateway has not confirmed it. */
+export const isLocal = ({ messageId }: { messageId: string }): boolean => messageId.startsWith(LOCAL)
+
+export function toChatMessage(message: ChatTransportMessage, conversationId: string, userId: string): ChatMessage {
+  const { id, sequenceId, deliveryDate, senderId, groupId, recipientId, text, records } = message
+  return {
+    ...{ messageId: id, conversationId, sequenceId, deliveryDate, senderId, groupId, recipientId, text },
+    ...decodeMessagePayload(text, records, id),
+    sendState: 'sent',
+    isSelf: senderId === userId,
+  }
+}
+
+/** What a failure has to say to a buyer: the texts of browsers and of the messaging client say nothing. */
+export function failureText(failure: unknown, fallback: string): string {
+  const message = failure instanceof Error ? failure.message : toText(failure)
+  return /[\u4e00-\u9fff]/.test(message) ? message : fallback
+}

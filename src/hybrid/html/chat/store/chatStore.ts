@@ -1,0 +1,335 @@
+import { computed, watch } from 'vue'
+import { newestWins } from '@/base/runningLoads'
+import { after, now } from '@/host/clock'
+import { isHidden } from '@/host/frame/kit'
+import type { PelkoManager } from '../gateway/PelkoManager'
+import { pelkoManager } from '../gateway/PelkoManager'
+import type { ChatLaunchContext } from '../launch/launch'
+import { failureText, toChatMessage } from '../messages/message'
+import type { CardPayload } from '../messages/payloads'
+import { targetOf, type ChatTransportMessage } from '../pelkoAdapter'
+import { chatAPI } from '../server/chatAPI'
+import type { ChatConversation, ChatConversationDetail } from '../server/conversations'
+import { cardSources, createContextCards, type CardKind } from './contextCards'
+import { createHistory } from './history'
+import { createMessageBook } from './messageBook'
+import { createOutbox } from './outbox'
+import { createReadMarks } from './readMarks'
+import { createSending } from './sending'
+import { createState, emptyState, type KnownConversation } from './state'
+
+/** ms between two looks at the list because of a conversation that it lacks */
+const REFRESH_PAUSE = 5000
+/** ms: what the gateway takes late stands in its record by then */
+const SECOND_LOOK = 5000
+const FIRST_RETRY = 2000
+const LONGEST_RETRY = 30_000
+
+/** All that the chat page knows and does; the views show it and call it. */
+export function createChatStore(manager: PelkoManager = pelkoManager) {
+  const state = createState()
+  const book = createMessageBook(state)
+  const outbox = createOutbox()
+
+  let generation = 0
+  const isCurrent = () => {
+    const mine = generation
+    return () => mine === generation
+  }
+  const sending = createSending({ state, manager, book, outbox, lookAgain })
+  const { ensureSendReady } = sending
+  const history = createHistory({ state, manager, book, outbox, ensureSendReady, isCurrent })
+  const readMarks = createReadMarks(state, book)
+  const contextCards = createContextCards(state)
+  const openings = newestWins()
+
+  const activeConversation = computed(() =>
+    state.activeConversationId === undefined ? undefined : state.conversationsById[state.activeConversationId],
+  )
+
+  // --- the list
+
+  let pageLoad: Promise<void> | undefined
+  let isResetWanted = false
+
+  async function loadPage(pageNum: number, reset: boolean): Promise<void> {
+    const isValid = isCurrent()
+    state.loading = true
+    state.error = ''
+    try {
+      const page = await chatAPI.getConversationPage(pageNum)
+      if (!isValid()) return
+      const before = state.conversationsById
+      if (reset) {
+        const open = activeConversation.value
+        state.conversationsById = open ? { [open.id]: open } : {}
+      }
+      book.upsertConversations(page.list, before)
+      state.pageNum = page.pageNum
+      state.totalPages = page.pages
+    } catch (failure) {
+      if (isValid()) state.error = failureText(failure, '会话加载失败')
+    } finally {
+      if (isValid()) state.loading = false
+    }
+  }
+
+  /** A wish to begin anew is never lost, only put off until the running load has ended. */
+  function loadConversationPage(pageNum = state.pageNum + 1, reset = false): Promise<void> {
+    if (pageLoad) {
+      isResetWanted ||= reset
+      return pageLoad
+    }
+    if (!reset && pageNum > state.totalPages) return Promise.resolve()
+    const load = loadPage(reset ? 1 : pageNum, reset).then(() => {
+      if (pageLoad !== load) return undefined
+      pageLoad = undefined
+      if (!isResetWanted) return undefined
+      isResetWanted = false
+      return loadConversationPage(1, true)
+    })
+    pageLoad = load
+    return load
+  }
+
+  let lastUnknownRefreshAt = 0
+  function refreshConversationsThrottled(): void {
+    const passed = now() - lastUnknownRefreshAt
+    if (passed >= 0 && passed < REFRESH_PAUSE) return
+    lastUnknownRefreshAt = now()
+    void loadConversationPage(1, true)
+  }
+
+  // --- live messages
+
+  function findConversationIdForMessage({ groupId, senderId, recipientId }: ChatTransportMessage): string | undefined {
+    const peer = senderId === manager.userId ? recipientId : senderId
+    const found = Object.values(state.conversationsById).find(({ pelkoGroupId, peerPelkoUserId }) =>
+      groupId ? pelkoGroupId === groupId : peerPelkoUserId !== undefined && peerPelkoUserId === peer,
+    )
+    return found?.id
+  }
+
+  const unsubscribe = manager.subscribe((message) => {
+    const id = findConversationIdForMessage(message)
+    if (id === undefined) return refreshConversationsThrottled()
+    history.noteConnection(id)
+    book.addMessages(id, [toChatMessage(message, id, manager.userId)])
+  })
+
+  // --- opening
+
+  function resolveLaunchConversation(context: ChatLaunchContext): Promise<ChatConversation | undefined> {
+    switch (context.scene) {
+      case 'merchant-support':
+        return chatAPI.getOrCreateMerchantConversation(context.shopId ?? '')
+      case 'recruit-direct':
+        return chatAPI.getOrCreateRecruitConversation(context.peerBuyerId ?? '')
+      case 'platform-support':
+        return chatAPI.getOrCreatePlatformConversation()
+      case 'conversation-list':
+        return Promise.resolve(undefined)
+    }
+  }
+
+  let isLaunched = false
+
+  /** Answers the conversation to open, none for the list. Only what keeps the chat from working makes it fail. */
+  async function initialize(context: ChatLaunchContext): Promise<KnownConversation | undefined> {
+    state.launchContext = context
+    state.error = ''
+    const list = context.scene === 'conversation-list' ? loadConversationPage(1, true) : undefined
+    try {
+      const [conversation] = await Promise.all([resolveLaunchConversation(context), manager.ensureConnected()])
+      await list
+      isLaunched = true
+      if (conversation) book.upsertConversations([conversation])
+      return conversation && state.conversationsById[conversation.id]
+    } catch (failure) {
+      throw new Error(failureText(failure, '聊天初始化失败'), { cause: failure })
+    }
+  }
+
+  async function loadBuyerProfile(detail: ChatConversationDetail, isValid: () => boolean): Promise<void> {
+    const own = { nickname: detail.buyerNickname, avatarUrl: detail.buyerAvatarUrl }
+    state.buyerProfile = own
+    if (own.nickname && own.avatarUrl) return
+    const profile = await chatAPI.getBuyerProfile().catch(() => ({ nickname: '', avatarUrl: '' }))
+    if (!isValid()) return
+    state.buyerProfile = {
+      nickname: own.nickname || profile.nickname,
+      avatarUrl: own.avatarUrl || profile.avatarUrl,
+    }
+  }
+
+  function takeDetail(detail: ChatConversationDetail): void {
+    const known = state.conversationsById[detail.id]
+    const isElsewhere = known && (known.transportType !== detail.transportType || targetOf(known) !== targetOf(detail))
+    if (isElsewhere) book.forgetMessages(detail.id)
+    book.upsertConversations([detail])
+  }
+
+  /** True when the buyer still wants it once it is there. A conversation of the list shows at once what is known. */
+  async function openConversation(id: string): Promise<boolean> {
+    const isWanted = openings.start()
+    state.error = ''
+    contextCards.forget()
+    state.activeConversationId = state.conversationsById[id] ? id : undefined
+    const early = state.activeConversationId && history.loadHistoryOf(id)
+    try {
+      const detail = await chatAPI.getConversationDetail(id)
+      if (!isWanted()) return false
+      takeDetail(detail)
+      state.activeConversationId = detail.id
+      void loadBuyerProfile(detail, isWanted)
+      await early
+      if (!early || !state.messagesByConversation[detail.id]) await history.loadHistoryOf(detail.id)
+      return isWanted()
+    } catch (failure) {
+      if (isWanted()) state.error = failureText(failure, '会话详情加载失败')
+      return false
+    }
+  }
+
+  function leaveConversation(): void {
+    openings.cancel()
+    state.activeConversationId = undefined
+    state.historyLoading = false
+    state.error = '' // what went wrong there says nothing about the list
+  }
+
+  // --- sending
+
+  function openForSending(refusal: string): KnownConversation {
+    if (!activeConversation.value) throw new Error(refusal)
+    return activeConversation.value
+  }
+
+  async function sendFile(file: File, kind: 'image' | 'video', refusal: string): Promise<void> {
+    const conversation = openForSending(refusal)
+    if (!file.type.startsWith(`${kind}/`)) throw new Error(refusal)
+    await sending.sendMade(conversation, async () => {
+      const { uploadChatImage, uploadChatVideo } = await import('../media/upload')
+      return kind === 'image' ? uploadChatImage(file) : uploadChatVideo(file)
+    })
+  }
+
+  async function sendSelectedCard(kind: CardKind, id: string): Promise<void> {
+    const { refusal, load } = cardSources[kind]
+    const conversation = openForSending(refusal)
+    if (conversation.conversationType === 2) throw new Error(refusal)
+    await sending.sendMade(conversation, () => load(conversation.id, id))
+  }
+
+  /** The card of what the buyer came from. */
+  async function sendContextCard(kind: CardKind): Promise<void> {
+    const { card, failure } = cardSources[kind]
+    const conversation = openForSending(failure)
+    const payload: CardPayload | undefined = state[card] ?? (await contextCards.load(kind))
+    if (!payload) throw new Error(failure)
+    await sending.sendMade(conversation, async () => payload)
+  }
+
+  // --- after a break
+
+  let recovery: Promise<void> | undefined
+  let recoverAgain = false
+  let retries = 0
+  let cancelRetry = () => {}
+
+  async function catchUp(): Promise<void> {
+    const isValid = isCurrent()
+    try {
+      await manager.ensureConnected({ probe: true })
+      if (!isValid()) return
+      const { activeConversationId: active } = state
+      const wanted = new Set([...(active === undefined ? [] : [active]), ...outbox.inDoubt()])
+      const loads: Promise<unknown>[] = [...wanted].map((id) => history.loadHistoryOf(id))
+      if (active === undefined) loads.push(loadConversationPage(1, true))
+      await Promise.all(loads)
+    } catch (failure) {
+      if (isValid() && !isHidden()) state.error = failureText(failure, '聊天连接恢复失败')
+    }
+  }
+
+  /** Makes sure of the connection and loads what came meanwhile. */
+  function recover(): Promise<void> {
+    if (!isLaunched || isHidden()) return Promise.resolve()
+    cancelRetry()
+    recovery ??= catchUp().finally(() => {
+      recovery = undefined
+      const isNeeded = recoverAgain && manager.state.value === 'disconnected'
+      recoverAgain = false
+      if (isNeeded) void recover()
+    })
+    return recovery
+  }
+
+  function recoverLater(ms: number): void {
+    cancelRetry()
+    cancelRetry = after(ms, () => void recover())
+  }
+
+  function lookAgain(): void {
+    void recover().then(() => {
+      if (outbox.inDoubt().length) recoverLater(SECOND_LOOK)
+    })
+  }
+
+  const stopWatching = watch(manager.state, (connection) => {
+    if (!isLaunched) return
+    if (connection === 'connected') retries = 0
+    else if (connection === 'failed') recoverLater(Math.min(LONGEST_RETRY, FIRST_RETRY * 2 ** retries++))
+    else if (connection === 'disconnected' && recovery) recoverAgain = true
+    else if (connection === 'disconnected') void recover()
+  })
+
+  return {
+    state,
+    activeConversation,
+    activeMessages: computed(() => state.messagesByConversation[state.activeConversationId ?? ''] ?? []),
+    canSend: computed(
+      () =>
+        !!state.preparedSendByConversation[state.activeConversationId ?? '']?.readyToSend &&
+        manager.state.value === 'connected',
+    ),
+    initialize,
+    loadConversationPage,
+    openConversation,
+    leaveConversation,
+    loadHistory: (isOlder = false): Promise<boolean> =>
+      state.activeConversationId === undefined
+        ? Promise.resolve(false)
+        : history.loadHistoryOf(state.activeConversationId, isOlder),
+    loadContextCard: contextCards.load,
+    /** Fails without an open conversation: the text is still the buyer's then. */
+    async sendText(text: string): Promise<void> {
+      if (text.trim()) await sending.sendText(openForSending('会话暂未准备完成').id, text.trim())
+    },
+    sendImage: (file: File) => sendFile(file, 'image', '请选择图片文件'),
+    sendVideo: (file: File) => sendFile(file, 'video', '请选择视频文件'),
+    sendContextCard,
+    sendSelectedCard,
+    markRead: readMarks.markRead,
+    recover,
+    async clear(): Promise<void> {
+      generation++
+      isLaunched = recoverAgain = isResetWanted = false
+      recovery = pageLoad = undefined
+      cancelRetry()
+      openings.cancel()
+      for (const part of [book, outbox, sending, history, readMarks]) part.clear()
+      emptyState(state)
+      await manager.reset()
+    },
+    /** The page goes away. */
+    dispose(): void {
+      unsubscribe()
+      stopWatching()
+    },
+  }
+}
+export type ChatStore = ReturnType<typeof createChatStore>
+
+let store: ChatStore | undefined
+export const useChatStore = (): ChatStore => (store ??= createChatStore())

@@ -1,0 +1,69 @@
+import { failureText } from '../messages/message'
+import type { CardPayload } from '../messages/payloads'
+import { chatAPI } from '../server/chatAPI'
+import type { ChatState } from './state'
+
+export type CardKind = 'product' | 'order' | 'aftersale'
+
+interface Source {
+  /** where the state holds the card, whether it loads, and its id in the launch context */
+  card: 'contextProductCard' | 'contextOrderCard' | 'contextAftersaleCard'
+  loading: 'contextProductLoading' | 'contextOrderLoading' | 'contextAftersaleLoading'
+  id: 'spuId' | 'subOrderId' | 'aftersaleId'
+  load: (conversationId: string, id: string) => Promise<CardPayload>
+  failure: string
+  refusal: string
+}
+
+export const cardSources: Record<CardKind, Source> = {
+  product: {
+    ...{ card: 'contextProductCard', loading: 'contextProductLoading', id: 'spuId' },
+    load: chatAPI.getProductCard,
+    failure: '商品信息加载失败',
+    refusal: '当前会话不支持商品卡片',
+  },
+  order: {
+    ...{ card: 'contextOrderCard', loading: 'contextOrderLoading', id: 'subOrderId' },
+    load: chatAPI.getOrderCard,
+    failure: '订单信息加载失败',
+    refusal: '当前会话不支持订单卡片',
+  },
+  aftersale: {
+    ...{ card: 'contextAftersaleCard', loading: 'contextAftersaleLoading', id: 'aftersaleId' },
+    load: chatAPI.getAftersaleCard,
+    failure: '售后单信息加载失败',
+    refusal: '当前会话不支持售后单卡片',
+  },
+}
+
+/** What the buyer came from, ready to be shown to the shop. */
+export function createContextCards(state: ChatState) {
+  const set = (source: Source, card: CardPayload | undefined, isLoading: boolean) =>
+    Object.assign(state, { [source.card]: card, [source.loading]: isLoading })
+
+  return {
+    async load(kind: CardKind): Promise<CardPayload | undefined> {
+      const source = cardSources[kind]
+      const { activeConversationId: id, launchContext } = state
+      const wanted = launchContext?.[source.id]
+      const isOfShop = id !== undefined && state.conversationsById[id]?.conversationType === 1
+      set(source, undefined, isOfShop && !!wanted)
+      if (!isOfShop || !wanted) return undefined
+      const isCurrent = () => state.activeConversationId === id
+      try {
+        const card = await source.load(id, wanted)
+        if (isCurrent()) set(source, card, false)
+        return card
+      } catch (failure) {
+        if (isCurrent()) {
+          set(source, undefined, false)
+          state.error = failureText(failure, source.failure)
+        }
+        return undefined
+      }
+    },
+    forget(): void {
+      for (const source of Object.values(cardSources)) set(source, undefined, false)
+    },
+  }
+}

@@ -1,0 +1,154 @@
+import { failureText, toChatMessage } from '../messages/message'
+import { sdkErrorCode, targetOf, type ChatTransportMessage } from '../pelkoAdapter'
+import type { PelkoManager } from '../gateway/PelkoManager'
+import { isAfter, type MessageBook, type Position } from './messageBook'
+import type { Outbox } from './outbox'
+import type { ChatState, KnownConversation } from './state'
+
+const PAGE = 50
+const SESSION_CLOSED = 301
+
+interface Parts {
+  state: ChatState
+  manager: PelkoManager
+  book: MessageBook
+  outbox: Outbox
+  ensureSendReady: (conversation: KnownConversation) => Promise<unknown>
+  /** Makes the answers of what runs now stale. */
+  isCurrent: () => () => boolean
+}
+
+/** Loads what was said, and after a break of the connection all that was missed in it. */
+export function createHistory({ state, manager, book, outbox, ensureSendReady, isCurrent }: Parts) {
+  const loads = new Map<string, { isOlder: boolean; done: Promise<boolean> }>()
+  /** The connection over which a conversation's messages last came. */
+  const connections = new Map<string, number>()
+  /** Up to here a conversation is complete; above it messages may be missing. */
+  const gaps = new Map<string, Position>()
+
+  /** Has to be told before the first message that another connection brings. */
+  function noteConnection(id: string): void {
+    if (connections.get(id) === manager.connection) return
+    connections.set(id, manager.connection)
+    const newest = book.newestConfirmed(id)
+    if (newest && !gaps.has(id)) gaps.set(id, newest)
+  }
+
+  async function query(conversation: KnownConversation, until?: Date, pageSize = PAGE) {
+    const ask = async () => {
+      await ensureSendReady(conversation)
+      const { transportType, id } = conversation
+      const targetId = targetOf(state.conversationsById[id] ?? conversation)
+      const cursor = until && { deliveryDateEnd: until }
+      return manager.activeTransport.queryHistory({ transportType, targetId, cursor, pageSize })
+    }
+    try {
+      return await ask()
+    } catch (failure) {
+      if (sdkErrorCode(failure) !== SESSION_CLOSED) throw failure
+      await manager.ensureConnected({ forceReconnect: true })
+      return ask()
+    }
+  }
+
+  function add(id: string, messages: readonly ChatTransportMessage[], unreadAfter?: Position): void {
+    const own = messages.filter(({ senderId }) => senderId === manager.userId)
+    const replaced = outbox.match(id, own)
+    const added = messages.map((message) => toChatMessage(message, id, manager.userId))
+    book.addMessages(id, added, { replaced, unreadAfter })
+  }
+
+  const complete = (id: string) => {
+    state.historyCompletedByConversation = { ...state.historyCompletedByConversation, [id]: true }
+  }
+
+  async function loadOlder(conversation: KnownConversation, isValid: () => boolean): Promise<void> {
+    const { id } = conversation
+    const confirmed = book.messagesOf(id).filter(({ sendState }) => sendState === 'sent')
+    const until = confirmed[0]?.deliveryDate
+    // the answer begins with those of the same moment, which are here already
+    const again = confirmed.filter(({ deliveryDate }) => deliveryDate.getTime() === until?.getTime()).length
+    const messages = await query(conversation, until, PAGE + again)
+    if (!isValid()) return
+    add(id, messages)
+    if (messages.length < PAGE + again) complete(id)
+  }
+
+  /** One page, or after a break as many as it takes to come to what was here before. */
+  async function loadNewest(conversation: KnownConversation, isValid: () => boolean): Promise<void> {
+    const { id } = conversation
+    const unreadAfter = book.countedUntil(id)
+    let until: Date | undefined
+    let pageSize = PAGE
+    let connection: number | undefined
+    for (;;) {
+      const messages = await query(conversation, until, pageSize)
+      if (!isValid()) return
+      noteConnection(id)
+      const isInterrupted = connection !== undefined && connection !== manager.connection
+      connection = manager.connection
+      add(id, messages, unreadAfter)
+      const oldest = messages[messages.length - 1]
+      if (isInterrupted) {
+        until = undefined // more may have been missed since the first page
+        pageSize = PAGE
+        continue
+      }
+      const isAll = messages.length < pageSize
+      if (isAll) complete(id)
+      const gap = gaps.get(id)
+      if (isAll || !gap || !oldest || !isAfter({ messageId: oldest.id, deliveryDate: oldest.deliveryDate }, gap)) {
+        gaps.delete(id)
+        return
+      }
+      until = oldest.deliveryDate
+      pageSize = PAGE + messages.filter(({ deliveryDate }) => deliveryDate.getTime() === until?.getTime()).length
+    }
+  }
+
+  async function load(conversation: KnownConversation, isOlder: boolean): Promise<boolean> {
+    const { id } = conversation
+    const isValid = isCurrent()
+    const isActive = () => state.activeConversationId === id
+    if (isActive()) state.historyLoading = true
+    try {
+      await (isOlder ? loadOlder : loadNewest)(conversation, isValid)
+      if (!isValid()) return false
+      if (isActive()) state.error = ''
+      return true
+    } catch (failure) {
+      if (isValid() && isActive()) state.error = failureText(failure, '历史消息加载失败')
+      return false
+    }
+  }
+
+  /** Callers that want the same share it; the newest messages are never taken for loaded because older ones are. */
+  function loadHistoryOf(id: string, isOlder = false): Promise<boolean> {
+    const conversation = state.conversationsById[id]
+    if (!conversation) return Promise.resolve(false)
+    const running = loads.get(id)
+    if (running?.isOlder === isOlder) return running.done
+    if (isOlder && state.historyCompletedByConversation[id]) return Promise.resolve(true)
+    const begin = () => load(conversation, isOlder)
+    const entry = { isOlder, done: running ? running.done.then(begin) : begin() }
+    loads.set(id, entry)
+    void entry.done.finally(() => {
+      if (loads.get(id) === entry) loads.delete(id)
+      const { activeConversationId } = state
+      state.historyLoading = activeConversationId !== undefined && loads.has(activeConversationId)
+    })
+    return entry.done
+  }
+
+  return {
+    noteConnection,
+    loadHistoryOf,
+    isLoading: (id: string) => loads.has(id),
+    clear(): void {
+      loads.clear()
+      connections.clear()
+      gaps.clear()
+    },
+  }
+}
+export type History = ReturnType<typeof createHistory>

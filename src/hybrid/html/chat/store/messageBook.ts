@@ -1,0 +1,189 @@
+import { compareMessagePositions, compareMessages, isMessageAfter } from '../messageOrder'
+import { isLocal, type ChatMessage } from '../messages/message'
+import type { ChatMessageType } from '../messages/payloads'
+import { previewFor } from '../pelkoAdapter'
+import type { ChatConversation } from '../server/conversations'
+import { withMember, type ChatState, type KnownConversation } from './state'
+
+/** A message's place in the order of its conversation. */
+export interface Position {
+  deliveryDate: Date
+  messageId: string
+}
+interface LastMessage {
+  lastMessageId?: string
+  lastMessageTime?: Date
+  lastMessagePreview: string
+  lastMessageType?: ChatMessageType
+}
+
+export const isAfter = (one: Position, other?: Position): boolean =>
+  compareMessagePositions(one.deliveryDate, one.messageId, other?.deliveryDate, other?.messageId) > 0
+
+const lastOf = ({ messageId, deliveryDate, payload, messageType }: ChatMessage): LastMessage => ({
+  lastMessageId: messageId,
+  lastMessageTime: deliveryDate,
+  lastMessagePreview: previewFor(payload),
+  lastMessageType: messageType === 'unsupported' ? undefined : messageType,
+})
+
+const positionOf = ({ lastMessageId, lastMessageTime }: LastMessage): Position | undefined =>
+  lastMessageTime && { deliveryDate: lastMessageTime, messageId: lastMessageId ?? '' }
+
+/**
+ * Conversations and their messages, from three sources that overtake each other: the server's records, its history and
+ * the live messages.
+ */
+export function createMessageBook(state: ChatState) {
+  /** The newest message of each conversation that the gateway knows, listed here or not. */
+  const confirmedLast = new Map<string, LastMessage>()
+  /** Up to here `unreadCount` has counted. */
+  const countedUntil = new Map<string, Position>()
+  /** How many messages were counted here, and not by the server. */
+  const countedHere = new Map<string, number>()
+
+  const messagesOf = (id: string): readonly ChatMessage[] => state.messagesByConversation[id] ?? []
+
+  function newestConfirmed(id: string): Position | undefined {
+    const messages = messagesOf(id)
+    for (let i = messages.length - 1; i >= 0; i--) {
+      const message = messages[i]
+      if (message && !isLocal(message)) return message
+    }
+    return undefined
+  }
+
+  function rebuildConversationOrder(): void {
+    const timeOf = (id: string) => state.conversationsById[id]?.lastMessageTime?.getTime() ?? -Infinity
+    const newestFirst = (a: string, b: string) => (timeOf(a) === timeOf(b) ? 0 : timeOf(b) - timeOf(a))
+    state.conversationOrder = Object.keys(state.conversationsById).sort(newestFirst)
+  }
+
+  /** The conversation with what now is its last message. */
+  function withLast(conversation: KnownConversation): KnownConversation {
+    const newest = messagesOf(conversation.id).slice(-1)[0]
+    const confirmed = confirmedLast.get(conversation.id)
+    const isShown = newest && !isAfterLast(confirmed, newest)
+    return { ...conversation, ...(isShown ? lastOf(newest) : confirmed) }
+  }
+  function isAfterLast(last: LastMessage | undefined, message: Position): boolean {
+    const position = last && positionOf(last)
+    return !!position && isAfter(position, message)
+  }
+
+  /** Lays a record of the server over what is known: it may be older than a live message. */
+  function merged(record: ChatConversation, known?: KnownConversation): KnownConversation {
+    const { id, lastMessageId, lastMessageTime, lastMessagePreview, lastMessageType } = record
+    const last = { lastMessageId, lastMessageTime, lastMessagePreview, lastMessageType }
+    const position = positionOf(last)
+    const confirmed = confirmedLast.get(id)
+    if (!confirmed || (position && !isAfterLast(confirmed, position))) confirmedLast.set(id, last)
+
+    const counted = countedUntil.get(id)
+    const knowsMore = !!counted && (!position || isAfter(counted, position))
+    const hasReadMore =
+      !!known?.lastReadMessageId &&
+      known.lastReadMessageId !== record.lastReadMessageId &&
+      isMessageAfter(known.lastReadMessageId, record.lastReadMessageId)
+    if (!known || !(knowsMore || hasReadMore)) {
+      if (position) countedUntil.set(id, position)
+      return withLast({ ...known, ...record })
+    }
+    const { unreadCount, lastReadMessageId, lastReadTime } = known
+    return withLast({ ...known, ...record, unreadCount, ...(hasReadMore && { lastReadMessageId, lastReadTime }) })
+  }
+
+  function upsertConversations(records: readonly ChatConversation[], base = state.conversationsById): void {
+    const conversations = { ...state.conversationsById }
+    for (const record of records) conversations[record.id] = merged(record, base[record.id])
+    state.conversationsById = conversations
+    rebuildConversationOrder()
+  }
+
+  function change(id: string, fields: Partial<KnownConversation>): void {
+    const conversation = state.conversationsById[id]
+    if (!conversation) return
+    const changed = { ...conversation, ...fields }
+    state.conversationsById = { ...state.conversationsById, [id]: changed }
+    if (changed.lastMessageTime !== conversation.lastMessageTime) rebuildConversationOrder()
+  }
+
+  /**
+   * Puts messages in their places. `replaced` are the local copies whose real messages these are. What others wrote
+   * after `unreadAfter`, by default after all that was counted, is unread when it is new here.
+   */
+  function addMessages(
+    id: string,
+    added: readonly ChatMessage[],
+    o: { replaced?: readonly string[]; unreadAfter?: Position } = {},
+  ): void {
+    const { replaced = [], unreadAfter = countedUntil.get(id) } = o
+    const byId = new Map(added.map((message) => [message.messageId, message]))
+    const list = messagesOf(id).flatMap((message) => {
+      if (message.clientMessageId && replaced.includes(message.clientMessageId)) return []
+      const again = byId.get(message.messageId)
+      byId.delete(message.messageId)
+      return again ? { ...message, ...again } : message
+    })
+    const fresh = [...byId.values()]
+    state.messagesByConversation = withMember(
+      state.messagesByConversation,
+      id,
+      [...list, ...fresh].sort(compareMessages),
+    )
+
+    const confirmed = added.filter((message) => !isLocal(message))
+    const newest = [...confirmed].sort(compareMessages).pop()
+    if (newest && !isAfterLast(confirmedLast.get(id), newest)) confirmedLast.set(id, lastOf(newest))
+
+    const unread = fresh.filter((message) => !message.isSelf && isAfter(message, unreadAfter))
+    const counted = unread.sort(compareMessages).slice(-1)[0]
+    if (counted && isAfter(counted, countedUntil.get(id))) countedUntil.set(id, counted)
+    countedHere.set(id, (countedHere.get(id) ?? 0) + unread.length)
+
+    const conversation = state.conversationsById[id]
+    if (!conversation) return
+    const { lastMessageId, lastMessageTime, lastMessagePreview, lastMessageType } = withLast(conversation)
+    change(id, {
+      ...{ lastMessageId, lastMessageTime, lastMessagePreview, lastMessageType },
+      unreadCount: conversation.unreadCount + unread.length,
+    })
+  }
+
+  return {
+    messagesOf,
+    newestConfirmed,
+    upsertConversations,
+    change,
+    addMessages,
+    newestKnown(id: string): Position | undefined {
+      const last = confirmedLast.get(id)
+      return last && positionOf(last)
+    },
+    countedUntil: (id: string) => countedUntil.get(id),
+    countedHere: (id: string) => countedHere.get(id) ?? 0,
+
+    markFailed(id: string, clientMessageId: string): void {
+      const messages = messagesOf(id).map((message) =>
+        message.clientMessageId === clientMessageId && isLocal(message)
+          ? { ...message, sendState: 'failed' as const }
+          : message,
+      )
+      state.messagesByConversation = { ...state.messagesByConversation, [id]: messages }
+    },
+
+    /** The conversation goes on somewhere else: what was said before is not there. */
+    forgetMessages(id: string): void {
+      state.messagesByConversation = withMember(state.messagesByConversation, id, undefined)
+      state.historyCompletedByConversation = withMember(state.historyCompletedByConversation, id, undefined)
+      state.preparedSendByConversation = withMember(state.preparedSendByConversation, id, undefined)
+    },
+
+    clear(): void {
+      confirmedLast.clear()
+      countedUntil.clear()
+      countedHere.clear()
+    },
+  }
+}
+export type MessageBook = ReturnType<typeof createMessageBook>

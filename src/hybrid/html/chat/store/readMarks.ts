@@ -1,0 +1,57 @@
+import { after } from '@/host/clock'
+import { isHidden } from '@/host/frame/kit'
+import { isMessageAfter } from '../messageOrder'
+import { isLocal } from '../messages/message'
+import { chatAPI } from '../server/chatAPI'
+import type { MessageBook } from './messageBook'
+import type { ChatState } from './state'
+
+const PAUSE = 500
+
+/** Tells the server up to where the buyer has read, once the eye rests. */
+export function createReadMarks(state: ChatState, book: MessageBook) {
+  /** The message that each conversation's next mark names. */
+  const pending = new Map<string, string>()
+  const timers = new Map<string, () => void>()
+
+  async function send(id: string, messageId: string, unreadThen: number, countedThen: number): Promise<void> {
+    const message = book.messagesOf(id).find((one) => one.messageId === messageId)
+    try {
+      if (!message) return
+      const { sequenceId, deliveryDate } = message
+      await chatAPI.markConversationRead(id, { messageId, messageSequence: sequenceId, messageTime: deliveryDate })
+      const conversation = state.conversationsById[id]
+      if (!conversation || !isMessageAfter(messageId, conversation.lastReadMessageId)) return
+      const isAllRead = book.countedHere(id) === countedThen
+      const unreadCount = isAllRead ? 0 : Math.max(0, conversation.unreadCount - unreadThen)
+      book.change(id, { unreadCount, lastReadMessageId: messageId })
+    } catch {
+      // the next look at the conversation marks it again
+    } finally {
+      if (pending.get(id) === messageId) pending.delete(id)
+    }
+  }
+
+  return {
+    markRead(messageId: string): void {
+      const id = state.activeConversationId
+      const conversation = id && state.conversationsById[id]
+      const message = id && book.messagesOf(id).find((one) => one.messageId === messageId)
+      if (!conversation || !message || message.isSelf || isLocal(message)) return
+      if (conversation.unreadCount <= 0 || isHidden()) return
+      if (!isMessageAfter(messageId, pending.get(id) ?? conversation.lastReadMessageId)) return
+      const [unreadThen, countedThen] = [conversation.unreadCount, book.countedHere(id)]
+      pending.set(id, messageId)
+      timers.get(id)?.()
+      timers.set(
+        id,
+        after(PAUSE, () => void send(id, messageId, unreadThen, countedThen)),
+      )
+    },
+    clear(): void {
+      timers.forEach((cancel) => cancel())
+      timers.clear()
+      pending.clear()
+    },
+  }
+}

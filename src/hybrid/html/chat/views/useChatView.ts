@@ -1,0 +1,139 @@
+import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import { chatRouter } from '../chatRouter'
+import { closeHost, resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
+import { failureText } from '../messages/message'
+import { useChatStore } from '../store/chatStore'
+import type { CardKind } from '../store/contextCards'
+
+const CARDS: readonly CardKind[] = ['product', 'order', 'aftersale']
+const LAUNCH_IDS = { product: 'spuId', order: 'subOrderId', aftersale: 'aftersaleId' } as const
+
+/** One conversation: what it shows, and everything that can be sent to it. */
+export function useChatView(conversationId: string, scrollToBottom: () => void) {
+  const store = useChatStore()
+  const { state, activeConversation, canSend } = store
+
+  const text = ref('')
+  const sends = ref(0)
+  const isSending = computed(() => sends.value > 0)
+  const isToolsOpen = ref(false)
+  const pickerMode = ref<CardKind>()
+  const pickerError = ref('')
+  const hiddenCards = shallowRef<readonly CardKind[]>([])
+  let isLeft = false
+
+  const title = computed(() => resolveChatPageTitle(activeConversation.value, state.launchContext?.scene))
+  watch(title, setHostPageTitle, { immediate: true })
+
+  const isCardAllowed = computed(() => [1, 4].includes(activeConversation.value?.conversationType ?? 0))
+  const pickerShopId = computed(() => {
+    const conversation = activeConversation.value
+    return conversation?.conversationType === 1 ? (conversation.shopId ?? state.launchContext?.shopId) : undefined
+  })
+
+  async function load(): Promise<void> {
+    isToolsOpen.value = false
+    pickerMode.value = undefined
+    pickerError.value = ''
+    if (!(await store.openConversation(conversationId)) || isLeft) return
+    const wanted = CARDS.filter((kind) => state.launchContext?.[LAUNCH_IDS[kind]])
+    await Promise.all(wanted.map(store.loadContextCard))
+  }
+  void load()
+  onBeforeUnmount(() => {
+    isLeft = true
+    store.leaveConversation()
+  })
+
+  /** Every send goes this way. Its failure is shown where the buyer looks. */
+  async function runChatSend(send: () => Promise<void>): Promise<boolean> {
+    sends.value++
+    try {
+      await send()
+      await nextTick()
+      if (!isLeft) scrollToBottom()
+      return true
+    } catch (failure) {
+      const reason = failureText(failure, '发送失败')
+      if (pickerMode.value) pickerError.value = reason
+      else state.error = reason
+      return false
+    } finally {
+      sends.value--
+    }
+  }
+
+  const hasText = computed(() => text.value.trim() !== '')
+
+  /** Without an open conversation the text stays where it is. */
+  function sendText(): void {
+    if (!hasText.value || isSending.value || !activeConversation.value) return
+    const typed = text.value
+    text.value = ''
+    void runChatSend(() => store.sendText(typed))
+  }
+
+  /** What is chosen while something else is being sent waits for its turn. */
+  const sendFile = (file: File): Promise<boolean> =>
+    runChatSend(() => (file.type.startsWith('video/') ? store.sendVideo(file) : store.sendImage(file)))
+
+  const hideCard = (kind: CardKind): void => {
+    hiddenCards.value = [...hiddenCards.value, kind]
+  }
+
+  return {
+    text,
+    hasText,
+    isSending,
+    isToolsOpen,
+    pickerMode,
+    pickerError,
+    pickerShopId,
+    isCardAllowed,
+    title,
+    load,
+    sendText,
+    sendFile,
+    hideCard,
+    canSendNow: computed(() => canSend.value && !isSending.value),
+    isCardShown: (kind: CardKind): boolean => !hiddenCards.value.includes(kind),
+
+    /** Enter sends. It never does while an input method still offers words: there it takes the chosen one. */
+    onEnter(event: KeyboardEvent): void {
+      const { shiftKey, ctrlKey, altKey, metaKey } = event
+      if (event.isComposing || event.keyCode === 229 || shiftKey || ctrlKey || altKey || metaKey) return
+      event.preventDefault()
+      sendText()
+    },
+    onFileChosen(event: Event): void {
+      const chooser = event.target as HTMLInputElement
+      const [file] = chooser.files ?? []
+      chooser.value = '' // the same file may be chosen again
+      if (file) void sendFile(file)
+    },
+    openPicker(kind: CardKind): void {
+      if (!isCardAllowed.value) return
+      if (activeConversation.value?.conversationType === 1 && !pickerShopId.value) {
+        state.error = '店铺信息缺失，无法查询卡片'
+        return
+      }
+      isToolsOpen.value = false
+      pickerError.value = ''
+      pickerMode.value = kind
+    },
+    async sendPicked(kind: CardKind, id: string): Promise<void> {
+      pickerError.value = ''
+      if (!(await runChatSend(() => store.sendSelectedCard(kind, id)))) return
+      pickerMode.value = undefined
+      hideCard(kind)
+    },
+    async sendCard(kind: CardKind): Promise<void> {
+      if (isSending.value) return
+      if (await runChatSend(() => store.sendContextCard(kind))) hideCard(kind)
+    },
+    goBack(): void {
+      if (state.launchContext?.scene === 'conversation-list') chatRouter.go('/conversations')
+      else void closeHost(state.launchContext?.clientPlatform)
+    },
+  }
+}

@@ -1,0 +1,100 @@
+import { nextTick, onBeforeUnmount, onMounted, watch, type ShallowRef } from 'vue'
+import { isHidden, on } from '@/host/frame/kit'
+import { useChatStore } from '../store/chatStore'
+
+/** px from the end within which the list follows what is new */
+const NEAR_END = 24
+
+/**
+ * Where the list of messages stands, and what of it has been read. While another page of the app covers the chat
+ * everything in it measures 0: then nothing moves and nothing counts as read until the buyer is back.
+ */
+export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, content: typeof list) {
+  const { activeMessages, activeConversation, markRead } = useChatStore()
+
+  let isAtEnd = true
+  let scrollTop = 0
+  let frame = 0
+
+  const shown = () => (list.value?.clientHeight ? list.value : undefined)
+
+  function scrollToBottom(): void {
+    isAtEnd = true
+    const area = shown()
+    if (area) scrollTop = area.scrollTop = area.scrollHeight
+  }
+
+  function onScroll(): void {
+    const area = shown()
+    if (!area) return
+    scrollTop = area.scrollTop
+    isAtEnd = area.scrollHeight - area.clientHeight - scrollTop < NEAR_END
+    markVisibleMessagesRead()
+  }
+
+  /** The last message of the other side whose end the buyer sees: all of it, or all that a screen can hold. */
+  function lastRead(area: HTMLElement): string | undefined {
+    const { top, bottom } = area.getBoundingClientRect()
+    const blocks = [...area.querySelectorAll<HTMLElement>('[data-block]')].reverse()
+    for (const block of blocks) {
+      const place = block.getBoundingClientRect()
+      if (place.top > bottom) continue
+      if (place.bottom < top) return undefined
+      for (const row of [...block.querySelectorAll<HTMLElement>('[data-peer]')].reverse()) {
+        const { top: start, bottom: end, height } = row.getBoundingClientRect()
+        if (end < top) return undefined
+        // half a pixel more or less is no difference to the eye
+        if (end <= bottom + 1 && (start >= top - 1 || height > bottom - top)) return row.dataset.peer
+      }
+    }
+    return undefined
+  }
+
+  function markVisibleMessagesRead(): void {
+    cancelAnimationFrame(frame)
+    if (!activeConversation.value?.unreadCount) return
+    frame = requestAnimationFrame(() => {
+      const area = shown()
+      const id = area && !isHidden() && lastRead(area)
+      if (id) markRead(id)
+    })
+  }
+
+  /** The buyer comes back to the place that they left. */
+  function onResize(): void {
+    const area = shown()
+    if (!area) return
+    if (isAtEnd) scrollToBottom()
+    else if (area.scrollTop !== scrollTop) area.scrollTop = scrollTop
+    markVisibleMessagesRead()
+  }
+
+  watch(
+    activeMessages,
+    async (messages, before) => {
+      const area = shown()
+      const fromEnd = area && area.scrollHeight - area.scrollTop
+      await nextTick()
+      if (isAtEnd) scrollToBottom()
+      else if (area && fromEnd !== undefined && messages[0]?.messageId !== before[0]?.messageId) {
+        scrollTop = area.scrollTop = area.scrollHeight - fromEnd // older ones came in above
+      }
+      markVisibleMessagesRead()
+    },
+    { flush: 'pre' },
+  )
+
+  const observer = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(onResize)
+  const stopListening = on('visibility', () => void nextTick(markVisibleMessagesRead))
+  onMounted(() => {
+    for (const element of [list.value, content.value]) if (element) observer?.observe(element)
+    scrollToBottom()
+  })
+  onBeforeUnmount(() => {
+    observer?.disconnect()
+    stopListening()
+    cancelAnimationFrame(frame)
+  })
+
+  return { onScroll, scrollToBottom }
+}
