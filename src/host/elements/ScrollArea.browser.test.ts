@@ -85,3 +85,37 @@ test('an offset bound while the page is covered is applied at its next show', as
   show()
   expect(area.scrollTop).toBe(300)
 })
+
+test('the row in sight stays put when the list changes above it, also when it is drawn anew', async () => {
+  const state = reactive({ from: 10, room: 0 })
+  const row = (i: number) => h('p', { key: i, 'data-row': i, style: 'height: 50px; margin: 0' }, i)
+  const { frame, remove: undo } = drawn(() =>
+    h(ScrollArea, { style: 'height: 200px' }, () =>
+      h(
+        'div',
+        { key: state.room },
+        Array.from({ length: 30 }, (_, i) => row(state.from + i)),
+      ),
+    ),
+  )
+  remove = undo
+  const area = frame.firstElementChild as HTMLElement
+  const firstInSight = () => {
+    const { top } = area.getBoundingClientRect()
+    const found = [...area.querySelectorAll('p')].find((one) => one.getBoundingClientRect().bottom > top)
+    return [found?.innerText, Math.round((found?.getBoundingClientRect().top ?? 0) - top)]
+  }
+  area.scrollTop = 320
+  expect(firstInSight()).toEqual(['16', -20])
+  for (const change of [{ from: 8 }, { from: 5, room: 1 }, { from: 12, room: 2 }]) {
+    Object.assign(state, change)
+    await nextTick()
+    await new Promise(requestAnimationFrame)
+    await new Promise(requestAnimationFrame)
+    expect(firstInSight()).toEqual(['16', -20])
+  }
+  area.scrollTop = 0
+  state.from = 9
+  await nextTick()
+  expect(firstInSight()).toEqual(['9', 0])
+})

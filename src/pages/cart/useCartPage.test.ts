@@ -200,11 +200,11 @@ describe('loading', () => {
   it('offers another try after a failure, and no empty cart', async () => {
     server.refuse = (call) => call === 'groupList'
     const { cart, seen } = await openCart()
-    expect([cart.hasLoadFailed.value, seen()]).toEqual([true, []])
+    expect([!!cart.loadFailure.value, seen()]).toEqual([true, []])
     server.refuse = () => false
     void cart.handleRetry()
     await pass(1)
-    expect([cart.hasLoadFailed.value, seen().length]).toEqual([false, 4])
+    expect([!!cart.loadFailure.value, seen().length]).toEqual([false, 4])
   })
 
   it('asks anew for a buyer who logs in while the cart of another one is on its way', async () => {

@@ -1,8 +1,7 @@
 import { storeToRefs } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
 import { newestWins, oneAtATimeForBuyer } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { CART_REFRESH_INTERVAL, createPageRefreshGate, invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
@@ -10,6 +9,7 @@ import { recentTabSwitchTarget, switchTabPage } from '@/base/navigation/tabPages
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, LOGIN_PAGE, toPagePath } from '@/base/pagePath'
+import { showFailure } from '@/base/request/showError'
 import { toBooleanFlag, toText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
@@ -49,7 +49,7 @@ export function useCartPage() {
   const swipes = useSwipeRows()
 
   const isLoading = ref(false)
-  const hasLoadFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
   const loads = newestWins()
   const gate = createPageRefreshGate(CART_PAGE, CART_REFRESH_INTERVAL)
   const favorites = useFavorite()
@@ -60,7 +60,7 @@ export function useCartPage() {
     const request = cart.startRequest()
     isLoading.value = true
     try {
-      const snapshot = (await fetchCartGroupList()) ?? { groups: [] }
+      const snapshot = (await fetchCartGroupList(true)) ?? { groups: [] }
       if (!request.isSameBuyer()) return false
       for (const { spuId, isFavorite } of cartItemsOf(snapshot.groups)) {
         favorites.syncProductFavoriteStatus(spuId, isFavorite, favoritesToken)
@@ -70,13 +70,13 @@ export function useCartPage() {
         item_count: snapshotTotalCount(snapshot),
         total_amount: snapshot.payableAmount ?? snapshot.totalAmount ?? 0,
       })
-      hasLoadFailed.value = false
+      loadFailure.value = undefined
       return true
     } catch (failure) {
       log('error', '[Cart] 获取购物车列表失败:', failure)
       if (!request.isSameBuyer()) return false
-      hasLoadFailed.value = true
-      if (!isHandledAuthError(failure)) toast({ title: '购物车加载失败' })
+      loadFailure.value = failure
+      if (cart.cartGroups.length) showFailure(failure, '购物车加载失败')
       return false
     } finally {
       if (isNewest()) isLoading.value = false
@@ -172,7 +172,7 @@ export function useCartPage() {
     handleTabBarBack,
 
     isLoading,
-    hasLoadFailed,
+    loadFailure,
     handleRetry: refresh,
     cartGroups,
     selectedCount,

@@ -109,8 +109,8 @@ export const orderApi = {
     httpClient.post(`${families.order}/submitOrder`, request, options),
   getOrderSaga: (query: { orderId: string }): Promise<OrderSaga | null> =>
     httpClient.get(`${families.order}/getOrderSaga`, query, quiet),
-  getBuyerOrderDetail: ({ orderId, subOrderId = '' }: OrderIds): Promise<BuyerOrder> =>
-    httpClient.get(`${families.order}/orderDetail`, { orderId, subOrderId }),
+  getBuyerOrderDetail: ({ orderId, subOrderId = '' }: OrderIds, options?: RequestOptions): Promise<BuyerOrder> =>
+    httpClient.get(`${families.order}/orderDetail`, { orderId, subOrderId }, options),
   getList: (query: PageQuery & { orderStatus?: number | string }): Promise<ServerPage<BuyerOrder>> =>
     httpClient.post(`${families.order}/pageOrders`, query),
   getStatusList: (): Promise<OrderStatusTab[]> => httpClient.get(`${families.order}/orderStatusList`, undefined, quiet),

@@ -5,6 +5,7 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
+import { UnansweredError } from '@/base/request/request'
 import { toText } from '@/base/values'
 import { log } from '@/host/log'
 import { modal, toast } from '@/host/ui'
@@ -16,16 +17,16 @@ import {
   type AftersaleType,
 } from '@/shared/aftersale/aftersales'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
-import { orderApi, type BuyerOrder } from '@/shared/order/orders'
-import { getOrderActionGroup } from '@/shared/order/orderStatus'
+import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
+import { getOrderActionGroup, type OrderActionGroup } from '@/shared/order/orderStatus'
 import { useRemindShipment } from '@/shared/order/useRemindShipment'
 import { useRepurchaseCheckout } from '@/shared/order/useRepurchaseCheckout'
 import { getOrderReviewEntry, isShippedOrder, type OrderAction, type OrderActionKey } from './orderActions'
 
 interface OrderPage {
   logTag: 'OrderList' | 'OrderDetail'
-  /** Shows the orders as the server has them now; answers the order where the page shows one alone. */
-  reload: (after?: 'cancel') => Promise<BuyerOrder | undefined | void>
+  /** Shows and answers the order as the server has it now; without one it shows all of them anew. */
+  reload: (order?: OrderIds, after?: 'cancel') => Promise<BuyerOrder | undefined | void>
   /** what the page shows before the server's next answer */
   onConfirmed?: (order: BuyerOrder) => void
 }
@@ -55,17 +56,29 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     invalidatePageRefresh(USER_PAGE)
   }
 
+  /**
+   * The server may have done it although no answer came, or have done something else before: the order tells. Without a
+   * word of the page's own, so that the server's reason stays to be read.
+   */
+  async function lookAfterFailure(failure: unknown, ids: OrderIds, wanted: OrderActionGroup, done: string) {
+    if (isHandledAuthError(failure)) return
+    tellOthers()
+    const now = await reload(ids)
+    if (failure instanceof UnansweredError && getOrderActionGroup(now?.orderStatus) === wanted) report(done)
+  }
+
   async function cancel({ orderId, subOrderId, buyerId }: BuyerOrder): Promise<void> {
     if (!orderId || !subOrderId) return say('主订单 ID 或子订单 ID 缺失，无法取消')
     await change(subOrderId, '确定要取消该订单吗？', async () => {
       try {
         await orderApi.cancelOrder({ orderId, subOrderId, buyerId, reason: '用户主动取消' })
       } catch (failure) {
-        return log('error', `[${logTag}] 取消订单失败:`, failure)
+        log('error', `[${logTag}] 取消订单失败:`, failure)
+        return lookAfterFailure(failure, { orderId, subOrderId }, 'CANCELLED_OR_CLOSED', '订单已取消')
       }
       report('订单已取消')
       tellOthers()
-      await reload('cancel')
+      await reload({ orderId, subOrderId }, 'cancel')
     })
   }
 
@@ -78,12 +91,12 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
         await orderApi.confirmReceipt({ orderId, subOrderId })
       } catch (failure) {
         log('error', `[${logTag}] 确认收货失败:`, failure)
-        return isHandledAuthError(failure) ? undefined : say('确认收货失败')
+        return lookAfterFailure(failure, { orderId, subOrderId }, 'COMPLETED', '已确认收货')
       }
       onConfirmed?.(order)
       report('已确认收货')
       tellOthers()
-      await reload()
+      await reload({ orderId, subOrderId })
     })
   }
 
@@ -91,7 +104,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     const { orderId, subOrderId } = order
     if (getOrderActionGroup(order.orderStatus) !== 'PENDING_PAY') {
       say('当前订单不可支付')
-      return void (await reload())
+      return void (await reload({ orderId, subOrderId }))
     }
     if (!subOrderId) return say('子订单信息缺失，暂时无法支付')
     const query = { orderId, subOrderId, paymentTarget: 'SUB_ORDER', checkoutId: createCheckoutId() }

@@ -1,7 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { copyText } from '@/base/copyText'
 import { newestWins } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
 import { ensureCdnDomains } from '@/base/media/qiniuDomains'
 import { openPage } from '@/base/navigation/router'
 import { toText, toTrimmedText } from '@/base/values'
@@ -25,7 +24,7 @@ export function useOrderDetail() {
   const time = useSeconds()
   const payUntil = ref<number>()
   const loading = ref(false)
-  const hasLoadFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
   /** The server may go on calling an order shipped for a while after the buyer has received it. */
   const isConfirmed = ref(false)
 
@@ -60,13 +59,12 @@ export function useOrderDetail() {
       loaded.value = answer
       time.value = now()
       payUntil.value = payDeadlineOf(answer, time.value)
-      hasLoadFailed.value = false
+      loadFailure.value = undefined
       return order.value
     } catch (failure) {
       log('error', '[OrderDetail] 获取订单详情失败:', failure)
       if (!isNewest()) return undefined
-      hasLoadFailed.value = true
-      if (!isHandledAuthError(failure)) toast({ title: '获取订单详情失败' })
+      loadFailure.value = failure
       return undefined
     } finally {
       if (isNewest()) loading.value = false
@@ -92,7 +90,7 @@ export function useOrderDetail() {
 
   const { repurchasedId, handleOrderAction, ...afterSales } = useOrderActions({
     logTag: 'OrderDetail',
-    reload: (after) => fetchOrderDetail({ resetCurrent: after === 'cancel' }),
+    reload: (_, after) => fetchOrderDetail({ resetCurrent: after === 'cancel' }),
     onConfirmed: () => (isConfirmed.value = true),
   })
 
@@ -106,7 +104,7 @@ export function useOrderDetail() {
   return {
     order,
     loading,
-    hasLoadFailed,
+    loadFailure,
     handleRetry: () => fetchOrderDetail(),
     orderStatusTitle: computed(
       () =>

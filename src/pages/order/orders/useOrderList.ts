@@ -17,8 +17,8 @@ import { useOrderActions } from '../actions/useOrderActions'
 import { secondsUntil, useSeconds } from './payCountdown'
 import { useOrderPages, type ListedOrder } from './useOrderPages'
 
-/** Between two reloads for orders whose time to pay is over but which the server still calls unpaid, in ms. */
-const EXPIRY_RELOAD_INTERVAL = 30_000
+/** Between two questions about an order whose time to pay is over but which the server still calls unpaid, in ms. */
+const EXPIRY_INTERVAL = 30_000
 
 /** The buyer's orders under the server's status tabs. */
 export function useOrderList() {
@@ -89,14 +89,18 @@ export function useOrderList() {
       ? secondsUntil(payUntil, time.value)
       : undefined
 
-  const expiryReloads = new Map<string, number>()
+  /** by order, when it was last asked whether it has been cancelled */
+  const expiryQuestions = new Map<string, number>()
   watch(time, () => {
-    const tab = currentTab.value
-    const isDue = now() - (expiryReloads.get(tab) ?? -Infinity) >= EXPIRY_RELOAD_INTERVAL
-    if (!isDue || isLoading.value || !state.value.list.some((listed) => secondsToPay(listed) === 0)) return
-    expiryReloads.set(tab, now())
+    const isDue = (listed: ListedOrder) =>
+      secondsToPay(listed) === 0 && now() - (expiryQuestions.get(listed.id) ?? -Infinity) >= EXPIRY_INTERVAL
+    const due = state.value.list.filter(isDue)
+    if (!due.length) return
     notifyOrderDataChanged()
-    void reloadCurrentOrderTab()
+    for (const { id, order } of due) {
+      expiryQuestions.set(id, now())
+      void orders.renew(order)
+    }
   })
 
   const isRefreshing = ref(false)
@@ -107,7 +111,7 @@ export function useOrderList() {
 
   const { repurchasedId, handleOrderAction, ...afterSales } = useOrderActions({
     logTag: 'OrderList',
-    reload: reloadCurrentOrderTab,
+    reload: (order) => (order ? orders.renew(order) : reloadCurrentOrderTab()),
   })
 
   return {
@@ -125,12 +129,12 @@ export function useOrderList() {
     displayOrderList: computed(() => state.value.list),
     secondsToPay,
     showOrderSkeleton,
-    hasLoadFailed: computed(() => orders.hasFailed(currentTab.value)),
+    loadFailure: computed(() => orders.failureOf(currentTab.value)),
     handleRetry: reloadCurrentOrderTab,
     isRefreshing,
     async onRefresh(): Promise<void> {
       isRefreshing.value = true
-      await reloadCurrentOrderTab()
+      await orders.refresh(currentTab.value)
       isRefreshing.value = false
     },
     onLoadMore: () => orders.loadMore(currentTab.value),
@@ -138,7 +142,7 @@ export function useOrderList() {
     loadMoreStatus: computed(() => {
       if (orders.isLoadingMore(currentTab.value)) return 'loading'
       if (!state.value.hasMore) return 'nomore'
-      return orders.hasFailed(currentTab.value) ? 'error' : ''
+      return orders.failureOf(currentTab.value) ? 'error' : ''
     }),
 
     handleOrderClick: ({ orderId, subOrderId, orderStatus }: BuyerOrder) =>

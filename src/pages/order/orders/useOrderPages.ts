@@ -1,16 +1,17 @@
 import { shallowReactive, type Ref } from 'vue'
-import { sameBuyer } from '@/base/lateAnswers'
+import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { withPage } from '@/base/lists/paginationState'
 import { listOf } from '@/base/lists/paging'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import { ORDER_LIST_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
-import { toText } from '@/base/values'
+import { quiet } from '@/base/request/request'
+import { isSameId, toText } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageUnload } from '@/host/pages'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
-import { orderApi, type BuyerOrder } from '@/shared/order/orders'
+import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
 import { payDeadlineOf } from './payCountdown'
 
 const PAGE_SIZE = 10
@@ -52,53 +53,100 @@ interface Load {
 export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
   const states = usePageState<Record<string, OrderListTabState>>('order:listPagination', {})
   const loads = shallowReactive(new Map<string, Load>())
-  const failedTabs = shallowReactive(new Set<string>())
+  const failures = shallowReactive(new Map<string, unknown>())
   let isOpen = true
   onPageUnload(() => (isOpen = false))
 
   const stateOf = (tab: string): OrderListTabState => states.value[tab] ?? nothingLoaded
 
-  /** False when the answer came too late to show the orders as they are. */
-  async function loadPage(tab: string, pageNum: number): Promise<boolean> {
+  const fetchPage = (tab: string, pageNum: number) =>
+    orderApi.getList({ pageNum, pageSize: PAGE_SIZE, count: true, ...(tab && { orderStatus: tab }) })
+
+  /**
+   * Adds a page, or replaces the pages from the first up to the given one at once: a list that grew under the buyer's
+   * finger must not fall back to its first rows. False when the answer came too late to show the orders as they are.
+   */
+  async function loadPages(tab: string, last: number, isMore: boolean): Promise<boolean> {
     const isSameBuyer = sameBuyer()
     const cacheGeneration = getOrderDataGeneration()
-    const query = { pageNum, pageSize: PAGE_SIZE, count: true, ...(tab && { orderStatus: tab }) }
+    const wanted = isMore ? [last] : Array.from({ length: last }, (_, i) => i + 1)
     try {
-      const answer = await orderApi.getList(query)
+      const answers = await Promise.all(wanted.map((pageNum) => fetchPage(tab, pageNum)))
       if (!isOpen || !isSameBuyer() || cacheGeneration !== getOrderDataGeneration()) return false
       const lastRefreshTime = now()
       time.value = lastRefreshTime // what is left to pay is reckoned from here
-      const items = listOf(answer?.list).map((order) => ({
-        id: toText(order.id || order.subOrderId || order.orderId || order.orderNo),
-        order,
-        payUntil: payDeadlineOf(order, lastRefreshTime),
-      }))
-      const held = pageNum > 1 ? stateOf(tab).list : undefined
-      const grown = withPage(held, { items, total: answer?.total, pageSize: PAGE_SIZE, keyOf: ({ id }) => id })
-      states.value = { ...states.value, [tab]: { ...grown, page: pageNum, lastRefreshTime, cacheGeneration } }
-      failedTabs.delete(tab)
+      let grown = { list: isMore ? stateOf(tab).list : [], hasMore: true }
+      for (const answer of answers) {
+        const items = listOf(answer?.list).map((order) => ({
+          id: toText(order.id || order.subOrderId || order.orderId || order.orderNo),
+          order,
+          payUntil: payDeadlineOf(order, lastRefreshTime),
+        }))
+        grown = withPage(grown.list, { items, total: answer?.total, pageSize: PAGE_SIZE, keyOf: ({ id }) => id })
+      }
+      const page = isMore ? last : Math.max(1, answers.filter((answer) => listOf(answer?.list).length).length)
+      states.value = { ...states.value, [tab]: { ...grown, page, lastRefreshTime, cacheGeneration } }
+      failures.delete(tab)
     } catch (failure) {
       log('error', '[OrderList] 加载订单列表失败:', failure)
-      failedTabs.add(tab)
+      failures.set(tab, failure)
     }
     return true
   }
 
   /** One load of a tab at a time; what was overtaken by a change or another wish begins anew. */
-  function load(tab: string, pageNum: number): Promise<void> {
+  function load(tab: string, what: 'more' | 'held' | 'first'): Promise<void> {
     const running = loads.get(tab)
+    const isMore = what === 'more'
     if (running) {
-      running.isReloadAsked ||= pageNum === 1
+      running.isReloadAsked ||= !isMore
       return running.ended
     }
-    const mine: Load = { isMore: pageNum > 1, isReloadAsked: false, ended: Promise.resolve() }
-    mine.ended = loadPage(tab, pageNum).then((isInTime) => {
-      loads.delete(tab)
-      const isOvertaken = !isInTime && tab === currentTab.value
-      return isOpen && (mine.isReloadAsked || isOvertaken) ? load(tab, 1) : undefined
-    })
+    const held = stateOf(tab).page
+    const mine: Load = { isMore, isReloadAsked: false, ended: Promise.resolve() }
+    mine.ended = loadPages(tab, isMore ? held + 1 : what === 'first' ? 1 : Math.max(1, held), isMore).then(
+      (isInTime) => {
+        loads.delete(tab)
+        const isOvertaken = !isInTime && tab === currentTab.value
+        return isOpen && (mine.isReloadAsked || isOvertaken) ? load(tab, 'held') : undefined
+      },
+    )
     loads.set(tab, mine)
     return mine.ended
+  }
+
+  const renewals = new Map<string, ReturnType<typeof newestWins>>()
+
+  /** Asks for one order and renews its card, while the others stand still. Undefined when it could not be had. */
+  async function renew(ids: OrderIds): Promise<BuyerOrder | undefined> {
+    const key = toText(ids.subOrderId)
+    const renewal = renewals.get(key) ?? newestWins()
+    renewals.set(key, renewal)
+    const isNewest = renewal.start()
+    const isSameBuyer = sameBuyer()
+    try {
+      const order = await orderApi.getBuyerOrderDetail(ids, quiet)
+      if (!order || !isOpen || !isSameBuyer() || !isNewest()) return undefined
+      const receivedAt = now()
+      time.value = receivedAt
+      const renewed = (card: ListedOrder): ListedOrder =>
+        isSameId(card.order.subOrderId, key)
+          ? {
+              id: card.id,
+              order: { ...card.order, ...order },
+              payUntil: payDeadlineOf(order, receivedAt) ?? card.payUntil,
+            }
+          : card
+      const tabs = Object.entries(states.value).map(([tab, state]) => [
+        tab,
+        { ...state, list: state.list.map(renewed) },
+      ])
+      states.value = Object.fromEntries(tabs) as Record<string, OrderListTabState>
+      return order
+    } catch (failure) {
+      log('error', '[OrderList] 刷新订单失败:', failure)
+      return undefined
+    }
   }
 
   return {
@@ -106,15 +154,18 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
     isLoading: (tab: string) => loads.has(tab),
     isLoadingMore: (tab: string) => loads.get(tab)?.isMore === true,
     /** of the last load */
-    hasFailed: (tab: string) => failedTabs.has(tab),
+    failureOf: (tab: string) => failures.get(tab),
     isOutdated(tab: string): boolean {
       const { cacheGeneration, lastRefreshTime } = stateOf(tab)
       return cacheGeneration !== getOrderDataGeneration() || now() - lastRefreshTime >= ORDER_LIST_REFRESH_INTERVAL
     },
-    reload: (tab: string): Promise<void> => load(tab, 1),
+    /** All pages that are held, at once. */
+    reload: (tab: string): Promise<void> => load(tab, 'held'),
+    /** From the first page on, for a buyer who stands at the top. */
+    refresh: (tab: string): Promise<void> => load(tab, 'first'),
     async loadMore(tab: string): Promise<void> {
-      const { hasMore, page } = stateOf(tab)
-      if (hasMore && !loads.has(tab)) await load(tab, page + 1)
+      if (stateOf(tab).hasMore && !loads.has(tab)) await load(tab, 'more')
     },
+    renew,
   }
 }

@@ -46,7 +46,7 @@ beforeEach(() => {
         const body = (data ?? {}) as Record<string, unknown>
         if (call === 'pageOrders') calls.push(`${body.orderStatus ?? 'all'} ${body.pageNum}`)
         if (call === 'orderDetail') calls.push(`detail ${body.subOrderId}`)
-        const answer = answers[call]?.(body) ?? null
+        const answer = (await answers[call]?.(body)) ?? null
         await new Promise((resolve) => setTimeout(resolve, delays.shift() ?? 0))
         const envelope = answer instanceof Error ? { code: 1, message: answer.message } : { code: 0, data: answer }
         return { statusCode: 200, data: envelope, header: {} }
@@ -87,7 +87,7 @@ describe('the list', () => {
     answers.pageOrders = () => new Error('太忙了')
     const { result } = inPage(useOrderList)
     await pass(10)
-    expect([result.hasLoadFailed.value, result.showOrderSkeleton.value]).toEqual([true, false])
+    expect([!!result.loadFailure.value, result.showOrderSkeleton.value]).toEqual([true, false])
     void result.onLoadMore()
     await pass(10)
     expect(calls).toEqual(['all 1', 'all 1'])
@@ -126,11 +126,68 @@ describe('the list', () => {
     emit('show')
     expect([seconds(), calls.length]).toEqual([[40, undefined], 1])
 
-    answers.pageOrders = () => ({ list: [part('1', { ...unpaid, payRemainingSeconds: 0 })], total: 1 })
+    answers.orderDetail = () => part('1', { ...unpaid, payRemainingSeconds: 0 })
     await pass(41_000)
-    expect([seconds(), calls.length]).toEqual([[0], 2])
+    expect([seconds(), calls]).toEqual([
+      [0, undefined],
+      ['all 1', 'detail 1'],
+    ])
     await pass(31_000) // the server still calls it unpaid
     expect(calls).toHaveLength(3)
+  })
+
+  const page = (pageNum: unknown, from = 0) =>
+    Array.from({ length: 10 }, (_, i) => part(String(from + Number(pageNum) * 10 + i), unpaid))
+
+  it('stands still while one of its orders changes, and on a return renews all of its pages at once', async () => {
+    answers.pageOrders = ({ pageNum }) => ({ list: page(pageNum), total: 40 })
+    const { result, emit } = inPage(useOrderList)
+    await pass(10)
+    void result.onLoadMore()
+    await pass(10)
+    const ids = () => result.displayOrderList.value.map(({ id }) => id)
+    const before = ids()
+    calls = []
+    answers.orderDetail = () => part('23', { orderStatus: 10, orderStatusText: '已取消' })
+    const order = result.displayOrderList.value[13]?.order
+    if (order) result.handleOrderAction(order, { key: 'cancel', text: '', type: 'default' })
+    await pass(10)
+    expect([calls, ids(), result.displayOrderList.value[13]?.order.orderStatusText]).toEqual([
+      ['detail 23'],
+      before,
+      '已取消',
+    ])
+
+    answers.pageOrders = ({ pageNum }) => ({ list: page(pageNum, -1), total: 41 })
+    delays = [0, 100]
+    emit('hide')
+    emit('show')
+    await pass(50)
+    expect(ids()).toEqual(before)
+    await pass(60)
+    expect([calls, ids()]).toEqual([
+      ['detail 23', 'all 1', 'all 2'],
+      ['9', ...before.slice(0, 19)],
+    ])
+  })
+
+  it.each([
+    [
+      'was done although no answer came',
+      () => Promise.reject(new Error('')),
+      10,
+      ['网络连接失败，请检查网络', '订单已取消'],
+    ],
+    ['was refused', () => new Error('订单状态已变化'), 1, ['订单状态已变化']],
+  ])('shows the order as it is after a cancellation that %s', async (_, cancelOrder, orderStatus, texts) => {
+    answers.pageOrders = () => ({ list: [part('1', unpaid)], total: 1 })
+    const { result } = inPage(useOrderList)
+    await pass(10)
+    Object.assign(answers, { cancelOrder, orderDetail: () => part('1', { orderStatus }) })
+    const order = result.displayOrderList.value[0]?.order
+    if (order) result.handleOrderAction(order, { key: 'cancel', text: '', type: 'default' })
+    await pass(10)
+    expect([said, result.displayOrderList.value[0]?.order.orderStatus]).toEqual([texts, orderStatus])
   })
 })
 

@@ -1,9 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { copyText } from '@/base/copyText'
-import { isHandledAuthError } from '@/base/login/authError'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
-import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
 import { pickLogisticsPackage, summarize, toLogisticsView } from './logisticsView'
 
@@ -12,7 +10,7 @@ export function useLogistics() {
   const query = ref<Record<string, string>>({})
   const order = shallowRef<BuyerOrder>()
   const loading = ref(false)
-  const hasLoadFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
 
   async function fetchLogistics(): Promise<void> {
     const { orderId, subOrderId } = query.value
@@ -20,11 +18,10 @@ export function useLogistics() {
     loading.value = true
     try {
       order.value = await orderApi.getBuyerOrderDetail({ orderId, subOrderId })
-      hasLoadFailed.value = false
+      loadFailure.value = undefined
     } catch (failure) {
       log('error', '[Logistics] 获取物流信息失败:', failure)
-      hasLoadFailed.value = true
-      if (!isHandledAuthError(failure)) toast({ title: '获取物流信息失败' })
+      loadFailure.value = failure
     }
     loading.value = false
   }
@@ -39,7 +36,7 @@ export function useLogistics() {
   )
   return {
     loading,
-    hasLoadFailed,
+    loadFailure,
     handleRetry: fetchLogistics,
     logistics,
     summaryStatus: computed(() => (logistics.value ? summarize(logistics.value) : '')),

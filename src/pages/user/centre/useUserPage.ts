@@ -7,12 +7,11 @@ import { resolveCdnUrl } from '@/base/media/cdn'
 import { createPageRefreshGate, invalidatePageRefresh, USER_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { USER_PAGE } from '@/base/pagePath'
-import { writeStorage } from '@/base/storage'
-import { ORDER_LIST_STATUS_KEY } from '@/base/storageKeys'
 import { onPageShow } from '@/host/pages'
 import { modal } from '@/host/ui'
 import { CERTIFICATION_STATUS_DISPLAY } from '@/shared/account/profile'
 import { openCustomerService } from '@/shared/chat/customerService'
+import { showOrders } from '@/shared/order/showOrders'
 import { useTabBarBack } from '@/shared/tabBar/useTabBarBack'
 import { useUserCenter } from './useUserCenter'
 
@@ -100,10 +99,7 @@ export function useUserPage() {
       if (isLoggedIn.value) void openPage('/pages/user/profile')
       else redirectToLogin(USER_PAGE)
     },
-    openOrders(status = '') {
-      writeStorage(ORDER_LIST_STATUS_KEY, status)
-      void openPage('/pages/order/list')
-    },
+    openOrders: (status = '') => showOrders(status, { inPlace: false }),
     swipeBack() {
       if (showBack.value) void handleTabBarBack()
     },
