@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { installLoginGuard } from '@/base/login/loginGuard'
+import { installSharedLogin } from '@/base/login/otherTabs'
 import App from './App.vue'
 import { appConfig } from './config/app'
 import { routes } from './config/pages'
@@ -12,5 +13,6 @@ export function startApp(): void {
   setActivePinia(pinia)
   beginFirstLoad() // the answer is on its way while the app gets ready
   installLoginGuard() // before anything else that follows navigations
+  installSharedLogin()
   createHostApp(App, { routes, config: appConfig }).use(pinia).mount('#app')
 }

@@ -9,7 +9,7 @@ import {
 } from '@/analytics'
 import { clearSession } from '@/base/login/clearSession'
 import { guardPageAccess } from '@/base/login/loginGuard'
-import { getSessionProblem } from '@/base/login/session'
+import { getSessionProblem, loginNumber } from '@/base/login/session'
 import { ensureCdnDomains } from '@/base/media/qiniuDomains'
 import { recentTabSwitchTarget } from '@/base/navigation/tabPages'
 import { getCurrentPageUrl, toPagePath } from '@/base/pagePath'
@@ -38,11 +38,11 @@ export function useApp(): void {
   analytics.trackAppLaunch()
   for (const kind of ['push', 'replace', 'relaunch', 'switchTab', 'back'] as const) installNavigationTracking(kind)
 
-  // The token, not `isLoggedIn`: a login that follows an expired one was never seen as logged out.
+  // Not `isLoggedIn` alone: a login that follows an expired one was never seen as logged out.
   watch(
-    () => (user.isLoggedIn ? user.token : ''),
-    (token) => {
-      if (!token) return
+    () => (user.isLoggedIn ? loginNumber() : 0),
+    (login) => {
+      if (!login) return
       cart.clearCart() // another buyer may have been here
       void syncCart()
     },

@@ -40,7 +40,8 @@ export const analytics = {
   logout: () => getAnalytics()?.logout(),
 }
 
-// A visitor's request that was refused ends no login.
 forgetWithLogin((reason) => {
-  if (reason === 'logout' || readSession().userInfo !== null) analytics.logout()
+  if (reason === 'elsewhere') getAnalytics()?.followLogin()
+  // a visitor's request that was refused ends no login
+  else if (reason === 'logout' || readSession().userInfo !== null) analytics.logout()
 })

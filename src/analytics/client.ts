@@ -111,6 +111,11 @@ export class AnalyticsClient {
     this.identity.logout()
   }
 
+  /** Another tab has logged in or out, and has told so. */
+  followLogin(): void {
+    this.identity.reload()
+  }
+
   setCommonProperties(properties: EventProperties): void {
     Object.assign(this.commonProperties, sanitizeProperties(properties))
   }

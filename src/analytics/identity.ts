@@ -20,8 +20,18 @@ function loadOrMakeId(key: string, prefix: string): string {
 /** Who uses the app: this installation for ever, and the buyer who is logged in. */
 export class AnalyticsIdentityStore {
   readonly anonymousId = loadOrMakeId(ANONYMOUS_ID_KEY, 'anon')
-  loginId = String(load(LOGIN_ID_KEY) ?? '')
-  userProperties = (load(USER_PROPERTIES_KEY) || {}) as EventProperties
+  loginId = ''
+  userProperties: EventProperties = {}
+
+  constructor() {
+    this.reload()
+  }
+
+  /** Another tab may have logged in or out. */
+  reload(): void {
+    this.loginId = String(load(LOGIN_ID_KEY) ?? '')
+    this.userProperties = (load(USER_PROPERTIES_KEY) || {}) as EventProperties
+  }
 
   identify(loginId: string, properties: EventProperties): void {
     this.loginId = loginId

@@ -1,4 +1,5 @@
 import { now } from '@/host/clock'
+import { claimKey } from '@/host/storage'
 import type { AnalyticsEvent } from './event'
 import { load, save } from './quietStorage'
 
@@ -10,13 +11,22 @@ export interface QueuedEvent {
   meta: { retry_count: number; next_retry_time: number; queued_time: number }
 }
 
-/** Events that wait for the collector, oldest first. Stored after every change, so a restart goes on with them. */
+/**
+ * Events that wait for the collector, oldest first. Stored after every change, so a restart goes on with them. Of
+ * several tabs one stores its events: two that went on with the same ones would send them twice.
+ */
 export class EventQueue {
-  private events: QueuedEvent[]
+  private events: QueuedEvent[] = []
+  private isStored = false
 
   constructor(private readonly limits: { maxQueueSize: number; maxEventAge: number }) {
-    const stored = load(QUEUE_KEY)
-    this.events = Array.isArray(stored) ? stored : []
+    claimKey(QUEUE_KEY, () => {
+      this.isStored = true
+      const stored = load(QUEUE_KEY)
+      const recorded = this.events
+      this.events = Array.isArray(stored) ? stored : []
+      if (recorded.length) this.keep([...this.events, ...recorded])
+    })
   }
 
   get size(): number {
@@ -55,6 +65,6 @@ export class EventQueue {
 
   private keep(events: QueuedEvent[]): void {
     this.events = events.filter(({ meta }) => this.isFresh(meta)).slice(-this.limits.maxQueueSize)
-    save(QUEUE_KEY, this.events)
+    if (this.isStored) save(QUEUE_KEY, this.events)
   }
 }

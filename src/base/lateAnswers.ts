@@ -1,4 +1,4 @@
-import { readSession } from '@/base/login/session'
+import { loginNumber } from '@/base/login/session'
 import { oneAtATimeFor } from './runningLoads'
 
 export { newestForAll, newestWins, oneAtATime, oneAtATimeFor } from './runningLoads'
@@ -8,11 +8,10 @@ export { newestForAll, newestWins, oneAtATime, oneAtATimeFor } from './runningLo
  */
 
 /** One at a time for a buyer's own records. */
-export const oneAtATimeForBuyer = <T>(load: () => Promise<T>): (() => Promise<T>) =>
-  oneAtATimeFor(() => readSession().token, load)
+export const oneAtATimeForBuyer = <T>(load: () => Promise<T>): (() => Promise<T>) => oneAtATimeFor(loginNumber, load)
 
 /** Same buyer: take it before asking; it says whether the login that asked is still held. */
 export function sameBuyer(): () => boolean {
-  const { token } = readSession()
-  return () => readSession().token === token
+  const login = loginNumber()
+  return () => loginNumber() === login
 }

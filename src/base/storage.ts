@@ -45,7 +45,15 @@ export function isStored(key: string): boolean {
   }
 }
 
+let mayChange = (_key: string): boolean => true
+
+/** For the login: what belongs to it is not to be changed by a tab that holds another. */
+export function guardStorage(guard: (key: string) => boolean): void {
+  mayChange = guard
+}
+
 export function writeStorage(key: string, value: unknown): void {
+  if (!mayChange(key)) return
   try {
     setItem(key, typeof value === 'string' ? value : (JSON.stringify(value) ?? ''))
   } catch (failure) {
@@ -54,6 +62,7 @@ export function writeStorage(key: string, value: unknown): void {
 }
 
 export function removeStorage(key: string): void {
+  if (!mayChange(key)) return
   try {
     removeItem(key)
   } catch (failure) {

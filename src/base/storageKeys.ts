@@ -10,10 +10,11 @@ export const HOME_ADDRESS_FOR_SELECT_KEY = 'home_current_address_for_select'
 export const ORDER_CONFIRM_ADDRESS_KEY = 'order_confirm_selected_address'
 export const ORDER_LIST_STATUS_KEY = 'order_list_status'
 
-/** What belongs to the buyer who is logged in: it goes with the login, whichever pages were opened. */
+/**
+ * What belongs to the buyer who is logged in: it goes with the login, whichever pages were opened, and only a tab that
+ * holds this login writes it. The token itself is kept by `login/session.ts`.
+ */
 export const BUYER_KEYS = [
-  TOKEN_KEY,
-  TOKEN_EXPIRES_AT_KEY,
   USER_INFO_KEY,
   CURRENT_ADDRESS_KEY,
   SEARCH_HISTORY_KEY,

@@ -48,6 +48,29 @@ export async function prepareStorage(): Promise<void> {
   }
 }
 
+/** Another tab of this browser has changed what is kept; null: everything. A phone has no tabs. */
+export const onStorageChange = seam('storage.onStorageChange', (fn: (key: string | null) => void): (() => void) => {
+  if (store !== browserStore) return () => {}
+  const tell = (event: StorageEvent) => {
+    if (event.storageArea === localStorage) fn(event.key)
+  }
+  window.addEventListener('storage', tell)
+  return () => window.removeEventListener('storage', tell)
+})
+
+/**
+ * For a key that only one tab may keep: runs `then` when no other open tab has it, and holds it until this one closes.
+ * A phone has no tabs, so there it runs at once.
+ */
+export const claimKey = seam('storage.claimKey', (key: string, then: () => void): void => {
+  const locks = store === browserStore ? navigator.locks : undefined // old browsers have none
+  if (!locks) return then()
+  void locks.request(`storage:${key}`, () => {
+    then()
+    return new Promise(() => {})
+  })
+})
+
 /** The value with the type it was stored with; "" when there is none. Throws when storage is blocked. */
 export const getItem = seam('storage.getItem', (key: string): unknown => {
   const text = store.get(key)

@@ -54,6 +54,7 @@ export function memoryStorage(content: Record<string, unknown> = {}) {
     setItem: (key: string, value: unknown) => void map.set(key, structuredClone(value)),
     removeItem: (key: string) => void map.delete(key),
     keys: () => [...map.keys()],
+    claimKey: (_key: string, then: () => void): void => then(),
     usedKB: () => 0,
   }
 }

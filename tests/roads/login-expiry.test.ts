@@ -1,5 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { storedLogin, type Buyer } from './phone'
 import { openRoad } from './road'
 
 /** From the login prompt on. Every code is 123456. */
@@ -93,6 +94,31 @@ test('a visitor who declines to log in lands on a page that is open to everybody
   const { page } = await openRoad({ start: '/pages/order/list' })
   await page.getByText('暂不').click()
   await page.waitForURL('**/pages/home/index')
+})
+
+test('two tabs share the login: neither ends what the other has begun, and no page shows the last buyer', async () => {
+  const { page, url, control, buyer } = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
+  await page.getByText('立即支付').first().waitFor()
+  const other = await page.context().newPage()
+  await other.goto(`${url}pages/user/index`)
+  await other.getByText('已认证').waitFor()
+
+  control('login.expire')
+  await other.getByRole('button', { name: '收货地址' }).tap()
+  await other.getByText('重新登录', { exact: true }).tap()
+  await logIn(other, buyer?.phone ?? '')
+  await other.waitForURL('**/pages/user/address')
+  await page.waitForURL('**/pages/home/index')
+  await page.getByText('我知道了').tap()
+  await page.getByText('我的', { exact: true }).tap()
+  await page.getByText('张小禾').waitFor()
+  await other.reload()
+  await other.getByText('愚园路546号').waitFor()
+
+  const next = storedLogin((await control('buyer.create')) as Buyer)
+  await other.evaluate((kept) => kept.forEach(({ name, value }) => localStorage.setItem(name, value)), next)
+  await page.waitForURL('**/pages/home/index')
+  expect(await page.getByText('张小禾').count()).toBe(0)
 })
 
 test('an app that starts offline goes on by itself as soon as there is a network', async () => {

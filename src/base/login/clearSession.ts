@@ -2,13 +2,17 @@ import { removeStorage } from '@/base/storage'
 import { BUYER_KEYS } from '@/base/storageKeys'
 import { callSafely } from '@/host/callSafely'
 import { forgetLoginMemory } from './buyerMemory'
+import { followOtherTabs } from './otherTabs'
 import { useSessionStore, type SessionProblem } from './session'
 
 let clearing = false
 
-/** Ends the login on this phone. Whoever holds something of the buyer's has registered with `buyerMemory`. */
+/**
+ * Ends the login on this phone. Whoever holds something of the buyer's has registered with `buyerMemory`. Only the login
+ * that this tab holds: the one that another tab has put in its place is followed.
+ */
 export function clearSession(reason: SessionProblem): void {
-  if (clearing) return
+  if (clearing || followOtherTabs()) return
   clearing = true
   forgetLoginMemory(reason) // first: some of it is told by the login that ends
   BUYER_KEYS.forEach(removeStorage)

@@ -1,7 +1,7 @@
 import { defineStore, getActivePinia } from 'pinia'
 import { ref, shallowRef, toRef } from 'vue'
-import { readStorage, removeStorage, writeStorage } from '@/base/storage'
-import { TOKEN_EXPIRES_AT_KEY, TOKEN_KEY, USER_INFO_KEY } from '@/base/storageKeys'
+import { guardStorage, readStorage, removeStorage, writeStorage } from '@/base/storage'
+import { BUYER_KEYS, TOKEN_EXPIRES_AT_KEY, TOKEN_KEY, USER_INFO_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { isTokenExpired, resolveTokenExpiry } from './tokenExpiry'
 
@@ -40,11 +40,16 @@ export interface Session {
   userInfo: AuthUserInfo | null
 }
 
-/** Why a login does not hold; "logout" is only ever a reason to clear it. */
-export type SessionProblem = 'missing' | 'local-expired' | 'server-expired' | 'logout'
+/**
+ * Why a login does not hold. "logout" is only ever a reason to clear it, and "elsewhere" to forget it: another tab has
+ * logged in or out.
+ */
+export type SessionProblem = 'missing' | 'local-expired' | 'server-expired' | 'logout' | 'elsewhere'
 
-function readStoredSession(): Session {
-  const token = toText(readStorage(TOKEN_KEY))
+const readStoredToken = () => toText(readStorage(TOKEN_KEY))
+
+export function readStoredSession(): Session {
+  const token = readStoredToken()
   return {
     token,
     expiresAt: resolveTokenExpiry(token, readStorage(TOKEN_EXPIRES_AT_KEY)),
@@ -58,14 +63,19 @@ export const useSessionStore = defineStore('session', () => {
   const token = ref(stored.token)
   const expiresAt = ref(stored.expiresAt)
   const userInfo = shallowRef(stored.userInfo)
+  const loginCount = ref(0)
+  /** as this tab last saw or left it; not always the one it holds, since storage may be full */
+  let storedToken = stored.token
 
   function keepToken(newToken: string, explicitExpiry: number | null = null) {
+    if (newToken !== token.value) loginCount.value++
     token.value = newToken
     expiresAt.value = resolveTokenExpiry(newToken, explicitExpiry)
     if (newToken) writeStorage(TOKEN_KEY, newToken)
     else removeStorage(TOKEN_KEY)
     if (expiresAt.value === null) removeStorage(TOKEN_EXPIRES_AT_KEY)
     else writeStorage(TOKEN_EXPIRES_AT_KEY, expiresAt.value)
+    storedToken = readStoredToken()
   }
 
   function keepUser(user: AuthUserInfo | null) {
@@ -78,10 +88,20 @@ export const useSessionStore = defineStore('session', () => {
     token,
     expiresAt,
     userInfo,
+    loginCount,
     // Judged at every read: a computed value would go on saying yes after the login has run out.
     isLoggedIn: toRef(() => userInfo.value !== null && !isTokenExpired(token.value, expiresAt.value)),
     keepToken,
     keepUser,
+    /** Takes over what another tab has stored. */
+    follow(other: Session, isSameBuyer: boolean) {
+      if (!isSameBuyer) loginCount.value++
+      token.value = other.token
+      expiresAt.value = other.expiresAt
+      userInfo.value = other.userInfo
+      storedToken = other.token
+    },
+    isStoredLoginOurs: () => readStoredToken() === storedToken,
     drop() {
       keepToken('')
       keepUser(null)
@@ -95,6 +115,14 @@ export function readSession(): Session {
   const { token, expiresAt, userInfo } = useSessionStore()
   return { token, expiresAt, userInfo }
 }
+
+/** Tells one login from the next. A token that another tab has renewed for the same buyer makes no new one. */
+export const loginNumber = (): number => (getActivePinia() ? useSessionStore().loginCount : 0)
+
+/** False once another tab has logged in or out: what is stored then belongs to that login. */
+export const isStoredLoginOurs = (): boolean => !getActivePinia() || useSessionStore().isStoredLoginOurs()
+
+guardStorage((key) => !BUYER_KEYS.includes(key) || isStoredLoginOurs())
 
 export function getSessionProblem(): SessionProblem | undefined {
   const { token, expiresAt, userInfo } = readSession()

@@ -1,6 +1,8 @@
+import { sameBuyer } from '@/base/lateAnswers'
 import { handleSessionExpired, watchLoginPrompt } from '@/base/login/authCoordinator'
 import { AuthRequiredError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
+import { followOtherTabs } from '@/base/login/otherTabs'
 import { getSessionProblem, readSession } from '@/base/login/session'
 import { getCurrentPageUrl } from '@/base/pagePath'
 import type { HostError } from '@/host/error'
@@ -157,6 +159,7 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
 
   const fullUrl = toFullUrl(o.url)
   const { url, data } = method === 'GET' ? splitQuery(fullUrl, o.data) : { url: fullUrl, data: o.data }
+  const isSameBuyer = sameBuyer()
   const answer = await request({ url, method, data, header, timeout: o.timeout ?? requestConfig.timeout }).catch(
     ({ errMsg = '', errno, code }: HostError) => {
       log('warn', '[request] 请求失败:', { method, url: fullUrl.split(/[?#]/)[0], errMsg, errno, code })
@@ -164,12 +167,21 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
       throw Object.assign(new UnansweredError(NETWORK_FAILURE), { errMsg, errno, code })
     },
   )
+  if (!context.isAnonymousRequest && isLoginGone(answer.statusCode, answer.data)) {
+    followOtherTabs()
+    const renewed = token && isSameBuyer() && readSession().token !== token
+    if (renewed) return sendRequest(o) // the server refused the old token, and did nothing else
+  }
   return handleResponse(answer.statusCode, answer.data, needToast, context)
 }
 
+const codeOf = (body: unknown) => (isRecord(body) && 'code' in body ? String(body.code) : undefined)
+
+const isLoginGone = (status: number, body: unknown) => status === 401 || codeOf(body) === LOGIN_GONE_CODE
+
 function handleResponse(status: number, body: unknown, needToast: boolean, context: RequestContext): unknown {
-  const code = isRecord(body) && 'code' in body ? String(body.code) : undefined
-  if (!context.isAnonymousRequest && (status === 401 || code === LOGIN_GONE_CODE)) {
+  const code = codeOf(body)
+  if (!context.isAnonymousRequest && isLoginGone(status, body)) {
     const hadToken = context.token !== ''
     if (!context.wasPrompted()) void handleSessionExpired(hadToken, getCurrentPageUrl(), context.token)
     throw new AuthRequiredError(hadToken ? 'server-expired' : 'missing')

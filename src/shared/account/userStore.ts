@@ -1,5 +1,5 @@
 import { defineStore, storeToRefs } from 'pinia'
-import { computed, ref, shallowRef, toRef } from 'vue'
+import { computed, shallowRef, toRef } from 'vue'
 import { forgetLoginMemory, forgetWithLogin } from '@/base/login/buyerMemory'
 import { useSessionStore, type AuthUserInfo, type Session, type UserType } from '@/base/login/session'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
@@ -22,7 +22,7 @@ const withDefault = (list: Address[], isDefault: (address: Address) => boolean):
 export const useUserStore = defineStore('user', () => {
   const session = useSessionStore()
   const { token, expiresAt, userInfo } = storeToRefs(session)
-  const userType = ref<UserType>(userInfo.value?.userType ?? PERSONAL_BUYER)
+  const userType = computed<UserType>(() => userInfo.value?.userType ?? PERSONAL_BUYER)
 
   const addressList = shallowRef<Address[]>([])
   const defaultAddress = shallowRef<Address | null>(null)
@@ -35,18 +35,15 @@ export const useUserStore = defineStore('user', () => {
     else if (!known) useFavoriteStore().clearFavoriteState() // a visitor's answers knew no favourites
     session.keepToken(next.token, next.expiresAt)
     session.keepUser(next.userInfo)
-    userType.value = next.userInfo?.userType ?? PERSONAL_BUYER
   }
 
   /** Takes the buyer's refreshed profile. */
   function setUser(user: AuthUserInfo) {
     if (toText(session.userInfo?.userId) !== toText(user.userId)) useFavoriteStore().clearFavoriteState()
-    userType.value = user.userType
     session.keepUser(user)
   }
 
   function setUserType(type: UserType) {
-    userType.value = type
     updateUserInfo({ userType: type })
   }
 
@@ -56,7 +53,6 @@ export const useUserStore = defineStore('user', () => {
 
   /** Whatever is held of the buyer besides the login itself. */
   function forgetBuyer() {
-    userType.value = PERSONAL_BUYER
     addressList.value = []
     defaultAddress.value = null
     setCurrentAddress(null)
