@@ -1,0 +1,170 @@
+import { computed, ref, shallowRef } from 'vue'
+import { parseDate } from '@/base/format'
+import { newestWins } from '@/base/lateAnswers'
+import { useCursorList } from '@/base/lists/useCursorList'
+import { locationKey } from '@/base/place/region'
+import { useCountdown } from '@/base/useCountdown'
+import { toTrimmedText } from '@/base/values'
+import { now } from '@/host/clock'
+import { log } from '@/host/log'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { useProductLocation } from '@/shared/address/useProductLocation'
+import { requestCouponProductsPage } from '@/shared/coupon/couponProducts'
+import { getUserCoupon, type CouponRecord } from '@/shared/coupon/coupons'
+import { couponIdText, couponThresholdText, couponValueOf } from '@/shared/coupon/couponView'
+import type { ProductSummary } from '@/shared/product/products'
+
+const PAGE_SIZE = 20
+
+/** "instance": a coupon that the buyer holds; "template": a coupon as such. */
+export type CouponProductsMode = 'instance' | 'template' | 'invalid'
+
+export function parseCouponProductsRoute(query: Record<string, string>) {
+  const couponId = couponIdText(query.couponId)
+  const id = couponIdText(query.id)
+  const mode: CouponProductsMode = !couponId || ('id' in query && !id) ? 'invalid' : id ? 'instance' : 'template'
+  return { mode, couponId, id }
+}
+
+/** ms; 0 when the coupon has no end or none that can be read */
+function endTimeOf(coupon: CouponRecord | undefined): number {
+  const text = toTrimmedText(coupon?.validEnd)
+  const end = text ? parseDate(text).getTime() : 0
+  return Number.isFinite(end) ? end : 0
+}
+
+/** The products that one coupon applies to. */
+export function useCouponProducts() {
+  const route = ref(parseCouponProductsRoute({}))
+  const keyword = ref('')
+  const appliedKeyword = ref('')
+  const isRefreshing = ref(false)
+  /** flips to bring the list back to its top */
+  const top = ref(0)
+
+  // --- the coupon that the buyer holds
+
+  const coupon = shallowRef<CouponRecord>()
+  const isCouponLoading = ref(false)
+  const hasCouponFailed = ref(false)
+  const endTime = computed(() => endTimeOf(coupon.value))
+  const { isFinished, formattedTime } = useCountdown(endTime)
+
+  const unavailableText = computed(() => {
+    if (route.value.mode === 'invalid') return '优惠券参数错误'
+    if (!coupon.value) return ''
+    const isOver = endTime.value > 0 && isFinished.value && endTime.value <= now()
+    return coupon.value.status !== 0 || isOver ? '该优惠券已不可使用' : ''
+  })
+
+  const summary = computed(
+    () =>
+      coupon.value && {
+        ...couponValueOf(coupon.value),
+        threshold: couponThresholdText(coupon.value),
+        timeLeft: !endTime.value ? '时间未知' : isFinished.value ? '已结束' : formattedTime.value,
+      },
+  )
+
+  // --- its products
+
+  const { productLocation, initCurrentAddressFromLocation } = useProductLocation()
+  const isLocating = ref(false)
+  const products = useCursorList<ProductSummary>(
+    (cursor) =>
+      requestCouponProductsPage({
+        ...{ couponId: route.value.couponId, pageSize: PAGE_SIZE, cursor, keyword: appliedKeyword.value },
+        ...productLocation.value,
+      }),
+    {
+      getKey: () => `${appliedKeyword.value} ${locationKey(productLocation.value)}`,
+      logText: '[本券适用商品] 加载失败:',
+    },
+  )
+
+  const isOpen = () =>
+    !unavailableText.value && (route.value.mode === 'template' || (coupon.value && !isCouponLoading.value))
+
+  const productLoads = newestWins()
+  async function loadProducts(): Promise<void> {
+    const isNewest = productLoads.start()
+    products.reset()
+    isLocating.value = true
+    await initCurrentAddressFromLocation()
+    if (!isNewest()) return
+    isLocating.value = false
+    if (isOpen()) await products.reload()
+  }
+
+  const couponLoads = newestWins()
+  async function loadCouponInstance(): Promise<void> {
+    const isNewest = couponLoads.start()
+    productLoads.cancel()
+    products.reset()
+    isLocating.value = false
+    coupon.value = undefined
+    isCouponLoading.value = true
+    hasCouponFailed.value = false
+    try {
+      const { id, couponId } = route.value
+      const held = await getUserCoupon(id)
+      if (!isNewest()) return
+      if (couponIdText(held.id) !== id || couponIdText(held.couponId) !== couponId) {
+        throw new Error('优惠券详情与跳转参数不一致')
+      }
+      coupon.value = held
+    } catch (failure) {
+      if (!isNewest()) return
+      hasCouponFailed.value = true
+      log('error', '[本券适用商品] 优惠券详情加载失败:', failure)
+    } finally {
+      if (isNewest()) isCouponLoading.value = false
+    }
+    if (isNewest() && isOpen()) await loadProducts()
+  }
+
+  async function reload(): Promise<void> {
+    if (route.value.mode === 'instance') await loadCouponInstance()
+    else if (route.value.mode === 'template') await loadProducts()
+  }
+
+  const isLoading = computed(() => isCouponLoading.value || isLocating.value || products.loading.value)
+
+  onPageLoad((query) => {
+    route.value = parseCouponProductsRoute(query)
+    void reload()
+  })
+  onPageShow(() => {
+    if (isOpen() && !isLoading.value && !products.isCurrent()) void loadProducts() // the buyer's address has changed
+  })
+
+  return {
+    keyword,
+    appliedKeyword,
+    isRefreshing,
+    top,
+    summary,
+    hasCouponFailed,
+    unavailableText,
+    products,
+    isLoading,
+    loadCouponInstance,
+    loadProducts,
+
+    search(): void {
+      const text = keyword.value.trim()
+      if (text === appliedKeyword.value) return
+      appliedKeyword.value = text
+      top.value = 1 - top.value
+      if (isOpen()) void loadProducts()
+    },
+    async loadMore(): Promise<void> {
+      if (isOpen() && products.list.value.length) await products.loadMore()
+    },
+    async pullDown(): Promise<void> {
+      isRefreshing.value = true
+      await reload()
+      isRefreshing.value = false
+    },
+  }
+}

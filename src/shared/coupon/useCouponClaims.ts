@@ -1,0 +1,72 @@
+import { reactive } from 'vue'
+import { sameBuyer } from '@/base/lateAnswers'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { USER_PAGE } from '@/base/pagePath'
+import { sendOnce } from '@/base/request/sendOnce'
+import { showError } from '@/base/request/showError'
+import { toast } from '@/host/ui'
+import { claimCoupon, fetchUserCouponPage, type CouponClaimResult, type CouponRecord } from './coupons'
+import { couponIdText, couponKey, isCouponClaimConfirmed, positiveIntegerOrZero } from './couponView'
+
+/** Among the newest of the buyer's coupons all copies of a claim must be, beside those that were there before. */
+async function findClaimed(coupon: CouponRecord, count: number): Promise<CouponClaimResult | undefined> {
+  const couponId = couponKey(coupon)
+  const { list } = await fetchUserCouponPage({ pageNum: 1, pageSize: 50, count: true, status: 0 })
+  const held = list.filter((one) => couponIdText(one.couponId) === couponId).length
+  const isClaimed = held >= count + positiveIntegerOrZero(coupon.claimedCount)
+  return isClaimed ? { couponId, claimedCount: count } : undefined
+}
+
+/** Claims coupons of a list. `reload` asks for the list anew, for when the server did not confirm a claim. */
+export function useCouponClaims({ reload, staleText }: { reload: () => Promise<boolean>; staleText: string }) {
+  const receivingIds = reactive(new Set<string>())
+  const claimedIds = reactive(new Set<string>())
+  /** the server did not say that it had handed them out */
+  const doubtfulIds = reactive(new Set<string>())
+  let settled = 0
+
+  async function claim(coupon: CouponRecord): Promise<void> {
+    const id = couponKey(coupon)
+    if (!id || receivingIds.has(id) || claimedIds.has(id)) return
+    const isSameBuyer = sameBuyer()
+    const count = positiveIntegerOrZero(coupon.claimableCount)
+    receivingIds.add(id)
+    try {
+      const claimed = await sendOnce(`coupon ${id}`, {
+        send: () => claimCoupon(id),
+        find: () => findClaimed(coupon, count),
+      })
+      if (!isSameBuyer()) return
+      settled++
+      invalidatePageRefresh(USER_PAGE) // it counts them
+      if (isCouponClaimConfirmed(claimed, id, count)) {
+        claimedIds.add(id)
+        toast({ title: '领取成功', icon: 'success' })
+        return
+      }
+      doubtfulIds.add(id)
+      if (!(await reload())) toast({ title: staleText })
+    } catch (failure) {
+      showError(failure, '领取失败，请稍后重试')
+    } finally {
+      receivingIds.delete(id)
+    }
+  }
+
+  return {
+    receivingIds,
+    claimedIds,
+    doubtfulIds,
+    claim,
+    /** Take it before asking for the list: it says whether a claim has come between, which the answer may not know. */
+    watchClaims(): () => boolean {
+      const before = settled
+      return () => settled > before
+    },
+    /** A new list says by itself what is open. */
+    startAfresh(): void {
+      claimedIds.clear()
+      doubtfulIds.clear()
+    },
+  }
+}
