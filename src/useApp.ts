@@ -20,7 +20,7 @@ import { capturePromoterFromLaunch } from '@/shared/account/promoter'
 import { useUserStore } from '@/shared/account/userStore'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { loadCart } from '@/shared/cart/loadCart'
-import { checkForUpdate, promptUpdate, shouldAutoOpen } from '@/shared/cms/appUpdate'
+import { useAppUpdate } from '@/shared/cms/appUpdate'
 import { invalidatePaymentResume, resumePendingPayment } from '@/shared/payment/paymentResume'
 
 /** The phone may report one return to the app twice; what follows it runs once within this time. */
@@ -34,6 +34,7 @@ const CART_SYNC_EXCLUDED_PAGES = ['/pages/assistant/index', '/pages/assistant/re
 export function useApp(): void {
   const user = useUserStore()
   const cart = useCartStore()
+  const { checkForUpdate, shouldAutoOpen, promptUpdate } = useAppUpdate()
 
   analytics.trackAppLaunch()
   for (const kind of ['push', 'replace', 'relaunch', 'switchTab', 'back'] as const) installNavigationTracking(kind)
@@ -66,8 +67,7 @@ export function useApp(): void {
 
   async function offerUpdate(): Promise<void> {
     try {
-      const update = await checkForUpdate()
-      if (shouldAutoOpen(update)) promptUpdate(update)
+      if ((await checkForUpdate()) && shouldAutoOpen()) await promptUpdate()
     } catch (failure) {
       log('warn', '[AppUpdate] 前台版本检查失败:', failure)
     }

@@ -68,7 +68,15 @@ export function usePagination<T>(
     if (hasMore.value && !loading.value) await load(state.isFresh ? 1 : page.value + 1, true)
   }
 
+  /** What has left the server's list leaves this one. The pages behind have moved up, so the next one follows the rows held. */
+  function removeItems(isGone: (item: T) => boolean): void {
+    const held = list.value.filter((item) => !isGone(item))
+    if (held.length === list.value.length) return
+    list.value = held
+    page.value = Math.floor(held.length / pageSize)
+  }
+
   if (immediate && list.value.length === 0) void load(1, false)
 
-  return { list, loading, error, hasMore, page, refresh, loadMore, reset: () => resetPagination(state) }
+  return { list, loading, error, hasMore, page, refresh, loadMore, removeItems, reset: () => resetPagination(state) }
 }

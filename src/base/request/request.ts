@@ -21,6 +21,8 @@ export interface RequestOptions {
   needToast?: boolean
   /** false: never send the login, and never take the answer for its end */
   needAuth?: boolean
+  /** false: an answer that the login has ended only rejects; the caller knows what it means */
+  promptsLogin?: boolean
   /** true: a visitor may ask too, so an answer to a request without login never asks for one */
   optionalAuth?: boolean
   /** true: don't wait until the phone was online for the first time */
@@ -154,7 +156,7 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
   const context: RequestContext = {
     isAnonymousRequest: neverSendsLogin || (o.optionalAuth === true && !token),
     token,
-    wasPrompted: watchLoginPrompt(),
+    wasPrompted: o.promptsLogin === false ? () => true : watchLoginPrompt(),
   }
 
   const fullUrl = toFullUrl(o.url)

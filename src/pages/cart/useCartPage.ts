@@ -11,8 +11,9 @@ import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, LOGIN_PAGE, toPagePath } from '@/base/pagePath'
 import { showFailure } from '@/base/request/showError'
 import { toBooleanFlag, toText } from '@/base/values'
+import { useOpenRow } from '@/components/rows/useOpenRow'
 import { log } from '@/host/log'
-import { onPageShow } from '@/host/pages'
+import { onPageScroll, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { chooseCurrentAddress, formatAddressPlace } from '@/shared/address/addressChoice'
@@ -34,7 +35,6 @@ import { useCartDeletion } from './useCartDeletion'
 import { useCartQuantities } from './useCartQuantities'
 import { useCartSelection } from './useCartSelection'
 import { useCheckoutEntry } from './useCheckoutEntry'
-import { useSwipeRows } from './useSwipeRows'
 
 const LEDGER_PAGES = ['/pages/assistant/index', '/pages/assistant/record']
 
@@ -46,7 +46,8 @@ export function useCartPage() {
   const user = useUserStore()
   const page = useOwnPage()
   const isManageMode = ref(false)
-  const swipes = useSwipeRows()
+  const { openRowId, closeRow, setRowOpen, followScroll } = useOpenRow()
+  onPageScroll(followScroll)
 
   const isLoading = ref(false)
   const loadFailure = shallowRef<unknown>()
@@ -91,7 +92,7 @@ export function useCartPage() {
   onPageShow(() => {
     const isPassing = LEDGER_PAGES.includes(recentTabSwitchTarget())
     if (isPassing || toPagePath(getCurrentPageUrl()) !== CART_PAGE) return
-    swipes.closeSwipeRow()
+    closeRow()
     consumeTabBarEntry()
     if (gate.shouldRefreshPage()) void refresh()
   })
@@ -109,7 +110,7 @@ export function useCartPage() {
   const selection = useCartSelection(reload)
   const deletion = useCartDeletion({
     reload,
-    onStart: swipes.closeSwipeRow,
+    onStart: closeRow,
     onEmpty: () => (isManageMode.value = false),
   })
   const quantities = useCartQuantities({
@@ -156,7 +157,7 @@ export function useCartPage() {
     if (!toText(spuId)) return toast({ title: '商品信息异常' })
     if (favorites.isProductFavoritePending(spuId)) return
     if (!favorites.isProductFavoriteKnown(spuId)) favorites.syncProductFavoriteStatus(spuId, item.isFavorite)
-    if (await favorites.toggleProductFavorite(spuId)) swipes.closeSwipeRow()
+    if (await favorites.toggleProductFavorite(spuId)) closeRow()
   }
 
   function openShop(id: string, path: string, query: Record<string, string>): void {
@@ -183,7 +184,7 @@ export function useCartPage() {
 
     isManageMode,
     handleManageToggle: unlessPricing(() => {
-      swipes.closeSwipeRow()
+      closeRow()
       isManageMode.value = !isManageMode.value
     }),
     canDeleteSelected: deletion.canDeleteSelected,
@@ -203,8 +204,8 @@ export function useCartPage() {
 
     deletingItemIds: deletion.deletingItemIds,
     handleSwipeDelete: unlessPricing((item: CartItem) => deletion.removeCartItem(item, '已删除')),
-    isItemSwipeOpened: swipes.isItemSwipeOpened,
-    handleItemSwipeChange: swipes.handleItemSwipeChange,
+    openRowId,
+    setRowOpen,
 
     isItemFavorited: isFavorite,
     isItemFavoriting: ({ spuId }: CartItem) => favorites.isProductFavoritePending(spuId),

@@ -1,5 +1,5 @@
 import type { PageQuery, ServerPage } from '@/base/lists/paging'
-import { httpClient, quiet } from '@/base/request/request'
+import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
 
 /** 0 unverified, 1 pending, 2 approved, 3 rejected */
@@ -113,12 +113,13 @@ export function getInvitationQrCode(): Promise<{ qrCodeBase64?: string }> {
   return httpClient.get(`${families.profile}/getInvitationQrCode`, undefined, quiet)
 }
 
-export function checkAccountCancellation(): Promise<CancellationEligibility> {
-  return httpClient.get(`${families.cancellation}/check`)
+export function checkAccountCancellation(options?: RequestOptions): Promise<CancellationEligibility> {
+  return httpClient.get(`${families.cancellation}/check`, undefined, options)
 }
 
-export function sendCancellationCode(body: object = {}): Promise<unknown> {
-  return httpClient.post(`${families.cancellation}/sendCode`, body)
+/** To the phone number of the account. */
+export function sendCancellationCode(): Promise<unknown> {
+  return httpClient.post(`${families.cancellation}/sendCode`, {})
 }
 
 export function confirmAccountCancellation(smsCode: string): Promise<unknown> {

@@ -15,7 +15,7 @@ import { isMobilePhone, isSmsCode } from '@/base/validation'
 import { toText } from '@/base/values'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
-import { toast } from '@/host/ui'
+import { toast, type ToastOptions } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { loginBySmsCode, requestSmsCode, type LoginInfo, type SmsCodeResult } from './auth'
 import { getBuyerProfileContext, type BuyerProfileContext } from './profile'
@@ -143,11 +143,11 @@ export function useAuth() {
   }
 
   /** The phone's part of it; the server has been told. */
-  function logout(): void {
+  function logout({ duration = LOGOUT_PAUSE, ...farewell }: ToastOptions = { title: '已退出登录' }): void {
     clearSession('logout')
-    toast({ title: '已退出登录' })
+    toast({ ...farewell, duration })
     const page = getCurrentPageUrl()
-    after(LOGOUT_PAUSE, () => {
+    after(duration, () => {
       if (getCurrentPageUrl() === page) void relaunchPage(LOGIN_PAGE) // else the buyer has gone on as a visitor
     })
   }

@@ -1,8 +1,159 @@
-import type { AppVersionInfo } from './cms'
+import { computed, ref, shallowRef } from 'vue'
+import { oneAtATime } from '@/base/lateAnswers'
+import { readStorage, writeStorage } from '@/base/storage'
+import { toFiniteNumber, toText } from '@/base/values'
+import { now } from '@/host/clock'
+import { openUrl } from '@/host/device'
+import { log } from '@/host/log'
+import { appVersion, systemInfo } from '@/host/system'
+import { modal } from '@/host/ui'
+import { fetchAppVersion, type AppVersionInfo } from './cms'
 
-/** Nothing asks for a newer version yet, so there is none to offer. */
-export const checkForUpdate = async (_force = false): Promise<AppVersionInfo | null> => null
+const CHECK_INTERVAL = 6 * 3_600_000
+const POSTPONEMENT = 24 * 3_600_000
+const SKIPPED_VERSION_KEY = 'app_update_skipped_version'
+const SKIPPED_AT_KEY = 'app_update_skipped_at'
 
-export const shouldAutoOpen = (update: AppVersionInfo | null): update is AppVersionInfo => update !== null
+interface OfferedUpdate extends AppVersionInfo {
+  versionCode: number
+  minSupportedVersionCode: number
+  forceUpdate: 0 | 1
+}
 
-export function promptUpdate(_update: AppVersionInfo): void {}
+/** Versions come as numbers and as texts. */
+const toVersionCode = (value: unknown): number =>
+  typeof value === 'number' || typeof value === 'string' ? Math.max(0, Math.trunc(toFiniteNumber(value))) : 0
+
+const isSupported = (): boolean => ['android', 'ios', 'harmony', 'openharmony'].includes(systemInfo().osName)
+
+// One for the whole app: the start, every return to it and the settings page speak of the same update.
+const updateInfo = shallowRef<OfferedUpdate | null>(null)
+const installed = shallowRef({ name: '0.0.0', code: 0 })
+const checking = ref(false)
+const downloading = ref(false)
+let isPromptOpen = false
+let lastCheck = -Infinity
+
+const isForceUpdate = computed(() => {
+  const update = updateInfo.value
+  const { code } = installed.value
+  return update !== null && code > 0 && (update.forceUpdate === 1 || code < update.minSupportedVersionCode)
+})
+
+function readInstalled(): void {
+  const { name, code } = appVersion()
+  installed.value = { name: name || '0.0.0', code: toVersionCode(code) }
+}
+
+function toOffer(answer: AppVersionInfo | null): OfferedUpdate | null {
+  const { code } = installed.value
+  const versionCode = toVersionCode(answer?.versionCode)
+  if (!answer || !versionCode) return null
+  const minSupportedVersionCode = toVersionCode(answer.minSupportedVersionCode)
+  const forceUpdate = [1, '1', true].includes(answer.forceUpdate ?? 0) ? 1 : 0
+  const isNeeded = versionCode > code || forceUpdate === 1 || code < minSupportedVersionCode
+  return isNeeded ? { ...answer, versionCode, minSupportedVersionCode, forceUpdate } : null
+}
+
+const askServer = oneAtATime(async (): Promise<OfferedUpdate | null> => {
+  checking.value = true
+  try {
+    const answer = await fetchAppVersion()
+    lastCheck = now()
+    updateInfo.value = toOffer(answer)
+    return updateInfo.value
+  } finally {
+    checking.value = false
+  }
+})
+
+/** An answer counts for six hours; `force` asks anew. */
+async function checkForUpdate(force = false): Promise<OfferedUpdate | null> {
+  if (!checking.value && !force && now() - lastCheck < CHECK_INTERVAL) return updateInfo.value
+  if (!isSupported()) return null
+  readInstalled()
+  return installed.value.code ? askServer() : null
+}
+
+/** Whether to offer the update without being asked. */
+function shouldAutoOpen(): boolean {
+  if (!updateInfo.value) return false
+  const isPostponed =
+    toFiniteNumber(readStorage(SKIPPED_VERSION_KEY)) === updateInfo.value.versionCode &&
+    now() - toFiniteNumber(readStorage(SKIPPED_AT_KEY)) < POSTPONEMENT
+  return isForceUpdate.value || !isPostponed
+}
+
+function skipCurrentUpdate(): void {
+  if (!updateInfo.value || isForceUpdate.value) return
+  writeStorage(SKIPPED_VERSION_KEY, updateInfo.value.versionCode)
+  writeStorage(SKIPPED_AT_KEY, now())
+}
+
+/** Hands the download to the system: the app itself downloads and installs nothing. */
+async function startUpdate(): Promise<void> {
+  if (!updateInfo.value || downloading.value || !isSupported()) return
+  const url = toText(updateInfo.value.url).trim()
+  if (!url) throw new Error('更新地址为空')
+  downloading.value = true
+  try {
+    await openUrl(url)
+  } catch {
+    throw new Error('无法打开更新地址')
+  } finally {
+    downloading.value = false
+  }
+}
+
+/** Until the system has taken the address, or the buyer gives up. */
+async function update(): Promise<void> {
+  for (let isWanted = true; isWanted;) {
+    try {
+      return await startUpdate()
+    } catch (failure) {
+      log('error', '[AppUpdate] 更新失败:', failure)
+      const answer = await modal({
+        title: '更新失败',
+        content: failure instanceof Error ? failure.message : '更新失败，请重试',
+        cancelText: '稍后再试',
+        showCancel: !isForceUpdate.value,
+        confirmText: '重新下载',
+      })
+      isWanted = answer.confirm
+    }
+  }
+}
+
+async function promptUpdate(): Promise<void> {
+  const offer = updateInfo.value
+  if (!offer || isPromptOpen) return
+  isPromptOpen = true
+  const answer = await modal({
+    title: isForceUpdate.value ? '版本过低，请立即更新' : `发现新版本 v${toText(offer.versionNo)}`,
+    content: toText(offer.remark, '优化应用体验，修复已知问题。'),
+    cancelText: '稍后更新',
+    showCancel: !isForceUpdate.value,
+    confirmText: '立即更新',
+  }).finally(() => (isPromptOpen = false))
+  if (answer.confirm) await update()
+  else if (answer.cancel) skipCurrentUpdate()
+}
+
+export function useAppUpdate() {
+  if (!installed.value.code) readInstalled()
+  return {
+    currentVersionName: computed(() => installed.value.name),
+    updateInfo,
+    checking,
+    isAppUpdateSupported: isSupported(),
+    isForceUpdate,
+    checkForUpdate,
+    shouldAutoOpen,
+    promptUpdate,
+    async checkAndPromptUpdate(force = false): Promise<OfferedUpdate | null> {
+      const offer = await checkForUpdate(force)
+      if (offer) await promptUpdate()
+      return offer
+    },
+  }
+}

@@ -1,0 +1,153 @@
+import { computed, ref, shallowRef } from 'vue'
+import { oneAtATime } from '@/base/lateAnswers'
+import { listOf } from '@/base/lists/paging'
+import { isHandledAuthError } from '@/base/login/authError'
+import { quiet, UnansweredError } from '@/base/request/request'
+import { sendOnce } from '@/base/request/sendOnce'
+import { isSmsCode } from '@/base/validation'
+import { toText } from '@/base/values'
+import { log } from '@/host/log'
+import { onPageLoad } from '@/host/pages'
+import { modal, toast } from '@/host/ui'
+import {
+  checkAccountCancellation,
+  confirmAccountCancellation,
+  sendCancellationCode,
+  type CancellationEligibility,
+} from '@/shared/account/profile'
+import { useAuth } from '@/shared/account/useAuth'
+import { useSmsCountdown } from '@/shared/account/useSmsCountdown'
+
+const DANGER = '#d92d20'
+const CODE_COOLDOWN = 60
+const FAREWELL = 1200
+
+const reasons: [pattern: RegExp, text: string][] = [
+  [/ORDER/i, '仍有未完成订单'],
+  [/AFTER_?SALE/i, '仍有进行中的售后'],
+  [/PAYMENT|REFUND/i, '仍有支付或退款处理中事项'],
+]
+
+/** What the buyer has to settle first. */
+export function blockerMessage(blockers: readonly unknown[]): string {
+  const found = reasons.filter(([pattern]) => blockers.some((code) => pattern.test(toText(code))))
+  if (!found.length) return '当前账号暂不满足注销条件，请先完成未处理事项后再试。'
+  return `当前暂不能注销：${found.map(([, text]) => text).join('、')}。`
+}
+
+/** A closed account has no login any more. */
+async function findClosed(): Promise<true | undefined> {
+  try {
+    await checkAccountCancellation({ ...quiet, promptsLogin: false })
+    return undefined
+  } catch (failure) {
+    if (isHandledAuthError(failure)) return true
+    throw failure
+  }
+}
+
+/** Closes the buyer's account for good: after a check, a code by SMS and two questions. */
+export function useAccountCancellation() {
+  const { logout } = useAuth()
+  const { smsCountdown, startSmsCountdown } = useSmsCountdown()
+
+  const eligibility = shallowRef<CancellationEligibility | null>(null)
+  const isChecking = ref(false)
+  const hasCheckFailed = ref(false)
+  const isEligible = computed(() => eligibility.value?.cancellable === 1)
+
+  const checkEligibility = oneAtATime(async () => {
+    isChecking.value = true
+    hasCheckFailed.value = false
+    try {
+      const { cancellable, blockers, latestAftersaleDeadline } = await checkAccountCancellation()
+      eligibility.value = {
+        cancellable: cancellable === 1 ? 1 : 0, // only the number is a yes
+        blockers: listOf(blockers),
+        latestAftersaleDeadline: toText(latestAftersaleDeadline),
+      }
+    } catch (failure) {
+      hasCheckFailed.value = true
+      log('warn', '[account-cancellation] 资格检查失败:', failure)
+    } finally {
+      isChecking.value = false
+    }
+  })
+  onPageLoad(() => void checkEligibility())
+
+  const smsCode = ref('')
+  const hasSentCode = ref(false)
+  const isSendingCode = ref(false)
+  const isConfirming = ref(false)
+  const isClosed = ref(false)
+  const canSendCode = computed(
+    () => isEligible.value && !isChecking.value && !isSendingCode.value && !smsCountdown.value && !isClosed.value,
+  )
+  const canConfirm = computed(
+    () => isEligible.value && hasSentCode.value && isSmsCode(smsCode.value) && !isConfirming.value && !isClosed.value,
+  )
+
+  /** The button stays locked while the buyer is being asked. */
+  async function sendCode(): Promise<void> {
+    if (!canSendCode.value) return
+    isSendingCode.value = true
+    try {
+      const answer = await modal({
+        title: '确认注销账户',
+        content: '注销后账号无法恢复，确认继续并接收注销验证码吗？',
+        confirmText: '继续',
+        confirmColor: DANGER,
+      })
+      if (!answer.confirm) return
+      await sendCancellationCode()
+      hasSentCode.value = true
+      startSmsCountdown(CODE_COOLDOWN)
+      toast({ title: '验证码已发送', icon: 'success' })
+    } catch (failure) {
+      if (failure instanceof UnansweredError) hasSentCode.value = true // it may be on its way
+      log('warn', '[account-cancellation] 发送验证码失败:', failure)
+    } finally {
+      isSendingCode.value = false
+    }
+  }
+
+  async function confirm(): Promise<void> {
+    if (!canConfirm.value) return
+    isConfirming.value = true
+    try {
+      const answer = await modal({
+        title: '最后确认注销',
+        content: '确认注销当前账户吗？该操作完成后无法撤销。',
+        confirmText: '确认注销',
+        confirmColor: DANGER,
+      })
+      if (!answer.confirm) return
+      await sendOnce<unknown>('account cancellation', {
+        send: () => confirmAccountCancellation(smsCode.value),
+        find: findClosed,
+      })
+      isClosed.value = true
+      logout({ title: '账户已注销', icon: 'success', duration: FAREWELL })
+    } catch (failure) {
+      log('warn', '[account-cancellation] 确认注销失败:', failure)
+    } finally {
+      isConfirming.value = false
+    }
+  }
+
+  return {
+    eligibility,
+    isChecking,
+    hasCheckFailed,
+    isEligible,
+    blockerMessage: computed(() => blockerMessage(eligibility.value?.blockers ?? [])),
+    checkEligibility,
+    smsCode,
+    smsCountdown,
+    isConfirming,
+    canSendCode,
+    canConfirm,
+    sendCode,
+    confirm,
+  }
+}
