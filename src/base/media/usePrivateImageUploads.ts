@@ -3,6 +3,7 @@ import { showError } from '@/base/request/showError'
 import { now } from '@/host/clock'
 import { previewImage as openPreview } from '@/host/media'
 import { toast } from '@/host/ui'
+import { toHttps } from './cdn'
 import { uploadApi } from './upload'
 import { useImageList, type ImageListOptions } from './useImageList'
 
@@ -103,6 +104,14 @@ export function usePrivateImageUploads({ maxCount, scene, noun = '图片' }: Ima
     await openPreview({ urls: list.readyUrls(), current: item.previewUrl })
   }
 
+  /** For a draft that is taken up again: what was on its way then, or has run out since, needs a new link. */
+  function restoreImages(items: PrivateImageItem[]): void {
+    list.restoreImages(items)
+    const isStale = ({ status, previewExpiresAt = Infinity }: PrivateImageItem) =>
+      status === 'resolving' || (status === 'ready' && previewExpiresAt <= now())
+    void renewLinks(imageItems.value.filter(isStale))
+  }
+
   function toInitialItem({ objectKey, previewUrl }: { objectKey: string; previewUrl: string }): PrivateImageItem {
     const isAddress = /^https?:\/\//i.test(previewUrl)
     if (!isAddress && !previewUrl.startsWith('/static/')) {
@@ -117,7 +126,7 @@ export function usePrivateImageUploads({ maxCount, scene, noun = '图片' }: Ima
     linkRequests.clear()
     const trimmed = records.map(({ objectKey = '', previewUrl = '' }) => ({
       objectKey: objectKey.trim(),
-      previewUrl: previewUrl.trim(),
+      previewUrl: toHttps(previewUrl),
     }))
     list.replaceItems(trimmed.filter(({ objectKey }) => objectKey).map(toInitialItem))
   }
@@ -133,7 +142,7 @@ export function usePrivateImageUploads({ maxCount, scene, noun = '图片' }: Ima
     handleImageError,
     previewImage,
     removeImage: list.removeImage,
-    restoreImages: list.restoreImages,
+    restoreImages,
     resetImages: () => setInitialImageItems([]),
     setInitialImageItems,
   }

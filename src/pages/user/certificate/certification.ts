@@ -1,4 +1,4 @@
-import { httpClient } from '@/base/request/request'
+import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { toText } from '@/base/values'
 import { families } from '@/config/families'
 import type { CertStatus } from '@/shared/account/profile'
@@ -52,18 +52,19 @@ export function normalizeCertificationRecord<T extends { id?: unknown }>(record:
   return { ...record, id: toText(record.id) }
 }
 
-export function getCertificationStatus(): Promise<CertificationStatus> {
-  return httpClient.get(`${families.certification}/getStatus`)
+export function getCertificationStatus(options?: RequestOptions): Promise<CertificationStatus> {
+  return httpClient.get(`${families.certification}/getStatus`, undefined, options)
 }
 
-export async function getCertificationDetail(): Promise<CertificationApplication | null> {
-  const record = await httpClient.get<CertificationApplication | null>(`${families.certification}/getDetail`)
+export async function getCertificationDetail(options?: RequestOptions): Promise<CertificationApplication | null> {
+  const path = `${families.certification}/getDetail`
+  const record = await httpClient.get<CertificationApplication | null>(path, undefined, options)
   return record ? normalizeCertificationRecord(record) : null
 }
 
 export async function submitCertification(body: CertificationSubmitRequest): Promise<CertificationSubmitResult> {
   return normalizeCertificationRecord(
-    await httpClient.post<CertificationSubmitResult>(`${families.certification}/submit`, body),
+    await httpClient.post<CertificationSubmitResult>(`${families.certification}/submit`, body, quiet),
   )
 }
 

@@ -1,0 +1,289 @@
+import { computed, ref, shallowRef } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { listOf } from '@/base/lists/paging'
+import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { USER_PAGE } from '@/base/pagePath'
+import { quiet } from '@/base/request/request'
+import { sendOnce } from '@/base/request/sendOnce'
+import { showError } from '@/base/request/showError'
+import { toText } from '@/base/values'
+import { useDraft } from '@/components/forms/useDraft'
+import { log } from '@/host/log'
+import { toast } from '@/host/ui'
+import type { CertStatus } from '@/shared/account/profile'
+import { cleanBusinessTags, preferredTagValue, tagNamesOf } from './businessTags'
+import {
+  getCertificationDetail,
+  getCertificationStatus,
+  listBusinessTags,
+  submitCertification,
+  type BusinessTag,
+  type CertificationApplication,
+  type CertificationSubmitRequest,
+  type CertificationSubmitResult,
+} from './certification'
+
+const UNVERIFIED = 0
+const PENDING = 1
+const REJECTED = 3
+/** what an application's own status is for each status of the buyer */
+const applicationStatuses: Partial<Record<CertStatus, number>> = { 1: 0, 2: 1, 3: 2 }
+
+export const SHOP_NAME_LENGTH = 30
+export const SHOP_ADDRESS_LENGTH = 60
+
+const emptyForm = {
+  shopName: '',
+  businessAddress: '',
+  selectedTagValue: '',
+  /** the buyer mends a rejected application */
+  isRejectedEditing: false,
+}
+
+const paper = (noun: string) => usePrivateImageUploads({ scene: 'certification', maxCount: 1, noun })
+
+/** After a lost answer: an application that arrived has changed the buyer's status. */
+async function findSubmitted(): Promise<CertificationSubmitResult | undefined> {
+  const { status } = await getCertificationStatus(quiet)
+  if (status === UNVERIFIED || status === REJECTED) return undefined
+  return (await getCertificationDetail(quiet)) ?? { id: '' }
+}
+
+/** The certification of the buyer's shop: its state, and the application with its private papers. */
+export function useBuyerCertification() {
+  const certificationStatus = ref<CertStatus | null>(null)
+  const statusLoading = ref(false)
+  const statusError = ref('')
+
+  const businessLicenseUpload = paper('营业执照')
+  const portraitIdUpload = paper('身份证人像面')
+  const emblemIdUpload = paper('身份证国徽面')
+  const storefrontUpload = paper('门头照')
+  const uploads = [businessLicenseUpload, portraitIdUpload, emblemIdUpload, storefrontUpload]
+
+  const { form, takeAnswer, resumeDraft } = useDraft(emptyForm, { pictures: uploads })
+  const isEditable = computed(
+    () =>
+      certificationStatus.value === UNVERIFIED ||
+      (certificationStatus.value === REJECTED && form.value.isRejectedEditing),
+  )
+
+  // --- the tags to choose from
+
+  const businessTags = shallowRef<BusinessTag[]>([])
+  const tagsLoading = ref(false)
+  const tagsError = ref('')
+
+  const tagLoads = newestWins()
+  async function loadBusinessTags(): Promise<void> {
+    const isNewest = tagLoads.start()
+    tagsLoading.value = true
+    tagsError.value = ''
+    try {
+      const tags = cleanBusinessTags(listOf(await listBusinessTags()))
+      if (!isNewest()) return
+      businessTags.value = tags
+      if (!tags.length) tagsError.value = '暂无可用经营标签'
+      if (detail.value) fillForm(detail.value) // its tag could not be told before
+    } catch (failure) {
+      if (!isNewest()) return
+      log('error', '[BuyerCertification] 获取经营标签失败:', failure)
+      tagsError.value = '经营标签加载失败'
+    } finally {
+      if (isNewest()) tagsLoading.value = false
+    }
+  }
+
+  // --- the last application
+
+  const detail = shallowRef<CertificationApplication | null>(null)
+  const detailLoading = ref(false)
+  const detailError = ref('')
+
+  function showPapers(record: CertificationApplication): void {
+    const { businessLicenseImage, legalPersonIdPortraitImage, legalPersonIdEmblemImage, storefrontImage } = record
+    const show = (upload: typeof storefrontUpload, objectKey?: string, previewUrl?: string) =>
+      upload.setInitialImageItems([{ objectKey: toText(objectKey), previewUrl: toText(previewUrl) }])
+    show(businessLicenseUpload, businessLicenseImage, record.showBusinessLicenseImage)
+    show(portraitIdUpload, legalPersonIdPortraitImage, record.showLegalPersonIdPortraitImage)
+    show(emblemIdUpload, legalPersonIdEmblemImage, record.showLegalPersonIdEmblemImage)
+    show(storefrontUpload, storefrontImage, record.showStorefrontImage)
+  }
+
+  function fillForm(record: CertificationApplication): void {
+    takeAnswer({
+      shopName: toText(record.shopName),
+      businessAddress: toText(record.businessAddress),
+      selectedTagValue: preferredTagValue(record, businessTags.value),
+    })
+  }
+
+  const detailLoads = newestWins()
+  async function loadDetail(): Promise<void> {
+    const isNewest = detailLoads.start()
+    detailLoading.value = true
+    detailError.value = ''
+    try {
+      const record = await getCertificationDetail()
+      if (!isNewest()) return
+      detail.value = record
+      if (!record) {
+        detailError.value = '认证资料暂不可用'
+        return
+      }
+      const userStatus = certificationStatus.value ?? UNVERIFIED
+      if (record.status !== applicationStatuses[userStatus]) {
+        const statuses = { userStatus, applicationStatus: record.status }
+        log('warn', '[BuyerCertification] 用户认证状态与申请详情状态不一致', statuses)
+      }
+      showPapers(record)
+      if (userStatus !== REJECTED) return
+      fillForm(record)
+      resumeDraft('certification')
+    } catch (failure) {
+      if (!isNewest()) return
+      log('error', '[BuyerCertification] 获取认证详情失败:', failure)
+      detailError.value = '认证资料加载失败'
+    } finally {
+      if (isNewest()) detailLoading.value = false
+    }
+  }
+
+  const statusLoads = newestWins()
+  async function initialize(): Promise<void> {
+    const isNewest = statusLoads.start()
+    statusLoading.value = true
+    statusError.value = ''
+    try {
+      const { status } = await getCertificationStatus()
+      if (!isNewest()) return
+      if (![0, 1, 2, 3].includes(status)) {
+        log('error', '[BuyerCertification] 收到未知认证状态:', status)
+        throw new Error('认证状态异常')
+      }
+      certificationStatus.value = status
+      form.value = { ...emptyForm }
+      if (status === UNVERIFIED) {
+        detail.value = null
+        detailError.value = ''
+        uploads.forEach(({ resetImages }) => resetImages())
+        resumeDraft('certification')
+      }
+      await Promise.all([loadBusinessTags(), status !== UNVERIFIED && loadDetail()])
+    } catch (failure) {
+      if (!isNewest()) return
+      log('error', '[BuyerCertification] 获取认证状态失败:', failure)
+      statusError.value = '认证状态加载失败'
+    } finally {
+      if (isNewest()) statusLoading.value = false
+    }
+  }
+
+  const canStartRejectedEditing = computed(
+    () =>
+      certificationStatus.value === REJECTED &&
+      ![detailError.value, tagsError.value, detailLoading.value, tagsLoading.value].some(Boolean) &&
+      detail.value !== null &&
+      businessTags.value.length > 0,
+  )
+
+  // --- the application
+
+  const submitting = ref(false)
+
+  /** "" when it can be sent. */
+  function firstValidationError(): string {
+    const shopName = form.value.shopName.trim()
+    const businessAddress = form.value.businessAddress.trim()
+    const isMissing = ({ imageItems }: typeof storefrontUpload) => !imageItems.value.length
+    const rules: [isBroken: boolean, text: string][] = [
+      [!shopName, '请输入门店名称'],
+      [shopName.length > SHOP_NAME_LENGTH, `门店名称不能超过${SHOP_NAME_LENGTH}个字`],
+      [!businessAddress, '请输入经营详细地址'],
+      [businessAddress.length > SHOP_ADDRESS_LENGTH, `经营地址不能超过${SHOP_ADDRESS_LENGTH}个字`],
+      [tagsLoading.value, '经营标签正在加载，请稍候'],
+      [tagsError.value !== '' || !businessTags.value.length, '请先重新加载经营标签'],
+      [!businessTags.value.some(({ val }) => val === form.value.selectedTagValue), '请选择经营标签'],
+      [isMissing(businessLicenseUpload), '请上传营业执照'],
+      [isMissing(portraitIdUpload), '请上传身份证人像面'],
+      [isMissing(emblemIdUpload), '请上传身份证国徽面'],
+      [uploads.some(({ isBusy }) => isBusy.value), '图片正在上传或加载，请稍候'],
+      [uploads.some(({ hasUnreadyImages }) => hasUnreadyImages.value), '请处理加载失败的图片后再提交'],
+    ]
+    return rules.find(([isBroken]) => isBroken)?.[1] ?? ''
+  }
+
+  function buildSubmitForm(): CertificationSubmitRequest {
+    const keyOf = ({ objectKeys }: typeof storefrontUpload) => objectKeys.value[0] ?? ''
+    return {
+      shopName: form.value.shopName.trim(),
+      businessAddress: form.value.businessAddress.trim(),
+      businessTags: [form.value.selectedTagValue],
+      businessLicenseImage: keyOf(businessLicenseUpload),
+      legalPersonIdPortraitImage: keyOf(portraitIdUpload),
+      legalPersonIdEmblemImage: keyOf(emblemIdUpload),
+      storefrontImage: keyOf(storefrontUpload),
+    }
+  }
+
+  async function submit(): Promise<void> {
+    if (submitting.value || !isEditable.value) return
+    const problem = firstValidationError()
+    if (problem) return toast({ title: problem })
+    submitting.value = true
+    try {
+      const request = buildSubmitForm()
+      const result = await sendOnce('certification', { send: () => submitCertification(request), find: findSubmitted })
+      certificationStatus.value = PENDING
+      form.value.isRejectedEditing = false
+      takeAnswer(form.value) // nothing is left to be kept for later
+      detailError.value = ''
+      const businessTagNames = tagNamesOf(request, businessTags.value)
+      detail.value = { ...request, businessTagNames, ...result, status: 0 }
+      invalidatePageRefresh(USER_PAGE)
+      toast({ title: '提交成功，请等待平台审核', icon: 'success' })
+      await loadDetail()
+    } catch (failure) {
+      log('error', '[BuyerCertification] 提交认证失败:', failure)
+      showError(failure, '提交失败，请稍后重试')
+    } finally {
+      submitting.value = false
+    }
+  }
+
+  void initialize()
+
+  return {
+    certificationStatus,
+    statusLoading,
+    statusError,
+    initialize,
+    detail,
+    detailLoading,
+    detailError,
+    loadDetail,
+    businessTags,
+    tagsLoading,
+    tagsError,
+    loadBusinessTags,
+    displayBusinessTagNames: computed(() => (detail.value ? tagNamesOf(detail.value, businessTags.value) : [])),
+    form,
+    isEditable,
+    submitting,
+    businessLicenseUpload,
+    portraitIdUpload,
+    emblemIdUpload,
+    storefrontUpload,
+    canStartRejectedEditing,
+    startRejectedEditing(): void {
+      if (!canStartRejectedEditing.value || !detail.value) return
+      fillForm(detail.value)
+      form.value.isRejectedEditing = true
+    },
+    selectBusinessTag(val: string): void {
+      if (isEditable.value && businessTags.value.some((tag) => tag.val === val)) form.value.selectedTagValue = val
+    },
+    submit,
+  }
+}
