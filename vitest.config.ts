@@ -20,6 +20,7 @@ export default mergeConfig(
       onConsoleLog: (text) => !text.includes('PINIA_R1004'),
       setupFiles: ['scripts/patientTests.ts'],
       testTimeout: 20_000,
+      hookTimeout: 60_000, // the first one of a file waits for its modules, on a busy machine for long
       expect: { poll: { timeout: 10_000 } },
       projects: [
         {

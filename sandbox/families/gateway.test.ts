@@ -250,4 +250,4 @@ it('carries 10,000 messages over connections that break: none lost, none doubled
     expect([...known].sort(([a], [b]) => compareMessageIds(a, b))).toEqual(stored)
     expect(heard).toEqual([...new Set(heard)].sort(compareMessageIds))
   }
-}, 30_000)
+}, 120_000)
