@@ -27,6 +27,12 @@ it('merges what is added again, and keeps to stock and steps', async () => {
   })
   expect(await add(14)).toMatchObject({ message: '库存不足' })
   expect(await add(1)).toMatchObject({ message: '该商品需按2件递增' })
+  const { data } = await add(5) // what is added counts, not the sum
+  const { id, quantity } = data.cartSnapshot.groups[0].items[0]
+  const priced = await call('apis/order/buyer/checkout/preview', { token, body: { source: 1, cartItemIds: [id] } })
+  expect([quantity, priced.data.available]).toEqual([12, true])
+  const change = (to: number) => call(`${cart}/updateQuantity`, { token, body: { id, skuId, quantity: to } })
+  expect([await change(13), await change(14)]).toMatchObject([{ data: { cartCount: 13 } }, { code: '500' }])
 })
 
 it('changes, unticks and removes lines', async () => {

@@ -99,9 +99,9 @@ function changed(c: Call, skuId = '') {
 }
 
 function put(buyerId: string, line: HeldLine): void {
-  const reason = whyNot(line.skuId, line.quantity)
-  if (reason) throw new Refusal(reason)
   const others = of(buyerId)
+  const reason = whyNot(line.skuId, line.quantity, undefined, others.find(({ id }) => id === line.id)?.quantity)
+  if (reason) throw new Refusal(reason)
   const known = others.some(({ id }) => id === line.id)
   db.cart.set(buyerId, known ? others.map((one) => (one.id === line.id ? line : one)) : [line, ...others])
 }

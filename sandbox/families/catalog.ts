@@ -111,13 +111,18 @@ export function regionOf(c: Fields): Region | undefined {
 const sendsTo = (spu: Spu, { province }: Region) =>
   !spu.provinces.length || spu.provinces.some((one) => province.startsWith(one))
 
-/** Why this many can't be ordered now, as the buyer reads it; "" when they can. */
-export function whyNot(skuId: string, quantity: number, region?: Region): string {
+/**
+ * Why this many can't be ordered now, as the buyer reads it; "" when they can. Minimum and steps count for what is added
+ * to the `held` pieces too: a product from 5 in steps of 2 may be added twice.
+ */
+export function whyNot(skuId: string, quantity: number, region?: Region, held = 0): string {
   const found = sku(skuId)
   if (!found || found.spu.status !== 4) return '商品已下架'
   const { minOrderQty, minOrderIncr } = found.spu
   if (quantity < minOrderQty) return `该商品${minOrderQty}件起购`
-  if ((quantity - minOrderQty) % minOrderIncr) return `该商品需按${minOrderIncr}件递增`
+  const isOnStep = (pieces: number) => pieces >= minOrderQty && (pieces - minOrderQty) % minOrderIncr === 0
+  const isStepFurther = held > 0 && (quantity - held) % minOrderIncr === 0
+  if (!isStepFurther && !isOnStep(quantity) && !isOnStep(quantity - held)) return `该商品需按${minOrderIncr}件递增`
   if (quantity > found.stockQty) return '库存不足'
   return region && !sendsTo(found.spu, region) ? '该地区暂不支持配送' : ''
 }

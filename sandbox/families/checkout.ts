@@ -39,7 +39,9 @@ function quote(c: Call) {
   const sentTo = address(c.buyer.id, c.text('addressId'))
   const priced = price(c.buyer.id, bought, wanted)
   const lines = priced.shops.flatMap((one) => one.lines)
-  const reasons = new Map(lines.map((line) => [line, whyNot(line.skuId, line.quantity, sentTo)]))
+  // the cart has checked what was added to it step by step
+  const heldOf = ({ quantity }: { quantity: number }) => (c.number('source') === 1 ? quantity : 0)
+  const reasons = new Map(lines.map((line) => [line, whyNot(line.skuId, line.quantity, sentTo, heldOf(line))]))
   const payable = sumOf(priced.shops, 'payable')
   // binds the amount to what it was made for: an order of anything else is refused
   const token = createHash('sha256')

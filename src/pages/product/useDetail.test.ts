@@ -146,11 +146,9 @@ test('a double tap adds once, what can be bought, and the refusal is told', asyn
   expect([result.isChoosing.value, texts]).toEqual([false, ['已加入购物车']])
 
   answers['cart/add'] = new Error('库存不足')
-  answers.groupList = { groups: [{ items: [{ id: '1' }, { id: '2' }] }] }
   await result.confirm({ skuId: '10', quantity: 5 })
   await settled()
   expect([result.isSubmitting.value, texts[1]]).toEqual([false, '库存不足'])
-  expect(result.cartCount.value).toBe(2) // what failed may have arrived all the same
 })
 
 test("shows the new buyer's cart, whenever the earlier one's arrives", async () => {

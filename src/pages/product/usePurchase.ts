@@ -1,17 +1,15 @@
-import { CART_PAGE } from '@/base/pagePath'
 import { computed, ref, type Ref } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { showError } from '@/base/request/showError'
 import { isSameId } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import { addToCart } from '@/shared/cart/cart'
 import { cartItemIdOf, cartItemsOf } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { loadCart } from '@/shared/cart/loadCart'
+import { putIntoCart } from '@/shared/cart/putIntoCart'
 import { useRepurchaseCheckout } from '@/shared/order/useRepurchaseCheckout'
 import {
   getProductQuantityRule,
@@ -80,18 +78,16 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
     selectedSkuId.value = chosen.skuId
     quantity.value = normalizeQuantity(chosen.quantity, rule.value, getSkuStock(sku)).quantity
     isSubmitting.value = true
-    if (purpose.value === 'cart') await putIntoCart(of, sku)
+    if (purpose.value === 'cart') await addChosen(of, sku)
     else await prepareRepurchaseAndNavigate([{ skuId: chosen.skuId, quantity: quantity.value }], createCheckoutId())
     isChoosing.value = false
     isSubmitting.value = false
   }
 
-  async function putIntoCart(of: ProductDetail, sku: ProductSku) {
-    const request = cart.startRequest()
+  async function addChosen(of: ProductDetail, sku: ProductSku) {
     const line = { skuId: getSkuId(sku), quantity: quantity.value }
     try {
-      const result = await addToCart(line)
-      if (!cart.setCartOperationResult(result, request)) void refreshCart(true)
+      const result = await putIntoCart(line)
       const added = cartItemsOf(result?.cartSnapshot?.groups ?? []).find(
         (item) => isSameId(item.skuId, line.skuId) && isSameId(item.spuId, of.id),
       )
@@ -105,9 +101,6 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
       toast({ title: '已加入购物车' })
     } catch (failure) {
       showError(failure, '加入购物车失败')
-      void refreshCart(true) // only the answer may have been lost
-    } finally {
-      invalidatePageRefresh(CART_PAGE)
     }
   }
 

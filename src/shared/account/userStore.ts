@@ -80,7 +80,7 @@ export const useUserStore = defineStore('user', () => {
       list = withDefault(list, () => false)
       defaultAddress.value = address
     }
-    addressList.value = [...list, address]
+    addressList.value = [...list.filter((one) => !isSameAddress(one, address.addressId)), address]
   }
 
   /** Wherever the app holds that address. */

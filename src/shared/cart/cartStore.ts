@@ -63,6 +63,8 @@ const withoutTick = ({ checked: _, ...line }: CartItem): Partial<CartItem> => li
 export const useCartStore = defineStore('cart', () => {
   const serverCart = shallowRef(emptyCart)
   const edits = shallowRef<readonly LineEdit[]>([])
+  /** false while nobody has asked for this buyer's cart */
+  const isLoaded = ref(false)
   const cartList = computed(() => withEdits(serverCart.value, edits.value))
   const totalCount = ref(0)
   const itemCount = ref(0)
@@ -111,6 +113,7 @@ export const useCartStore = defineStore('cart', () => {
     const isNews = leftAt >= knownAt
     if (isNews) {
       knownAt = leftAt
+      isLoaded.value = true
       serverCart.value = snapshot?.groups ? snapshot : emptyCart
       edits.value = edits.value.filter((edit) => edit.answeredAt > leftAt)
     }
@@ -160,6 +163,7 @@ export const useCartStore = defineStore('cart', () => {
 
   return {
     cartList,
+    isLoaded,
     totalCount,
     itemCount,
     cartGroups,
@@ -189,6 +193,7 @@ export const useCartStore = defineStore('cart', () => {
     removeCartItems: (ids: readonly string[]) => editLines('removed', isOneOf(ids)),
 
     clearCart() {
+      isLoaded.value = false
       serverCart.value = emptyCart
       edits.value = []
       recount()

@@ -12,6 +12,7 @@ let detail: object
 let held: number
 let addFails: boolean
 let isAnswerLost: boolean
+let isCartUnreachable: boolean
 let added: unknown[]
 let texts: string[]
 let undo = () => {}
@@ -26,10 +27,12 @@ beforeEach(() => {
   held = 0
   addFails = false
   isAnswerLost = false
+  isCartUnreachable = false
   added = []
   texts = []
   const answer = (url: string, body: unknown) => {
     if (url.includes('getDetail')) return { code: '0', data: detail }
+    if (!url.endsWith('cart/add') && isCartUnreachable) throw { errMsg: 'request:fail' }
     if (!url.endsWith('cart/add')) return { code: '0', data: cartOf(held) }
     if (addFails) return { code: '500', message: '库存不足' }
     added.push(body)
@@ -42,7 +45,13 @@ beforeEach(() => {
     network: { networkType: async () => ({ networkType: 'wifi' }) },
     log: { log: () => {} },
     http: { request: async ({ url, data }) => ({ statusCode: 200, data: answer(url, data), header: {} }) },
-    ui: { toast: ({ title }) => void texts.push(title) },
+    ui: {
+      toast: ({ title }) => void texts.push(title),
+      modal: async ({ content = '' }) => {
+        texts.push(content)
+        return { confirm: true, cancel: false }
+      },
+    },
   })
   setActivePinia(createPinia())
 })
@@ -84,14 +93,32 @@ it('takes a burst of taps for one, however fast the cart answers', async () => {
   expect(added).toHaveLength(2)
 })
 
-it('counts on what is in the cart although the answer was lost', async () => {
+it('finds in the cart what was added although the answer was lost', async () => {
   const { handleCartAction } = open().result
   isAnswerLost = true
   await handleCartAction(card, tap)
   await vi.advanceTimersByTimeAsync(500)
   isAnswerLost = false
   await handleCartAction(card, tap)
-  expect(texts.at(-1)).toBe('已增加2件，购物车共7件')
+  expect(texts).toEqual(['已加入5件', '已增加2件，购物车共7件'])
+})
+
+it('looks again before it adds the same once more', async () => {
+  const { handleCartAction } = open().result
+  isAnswerLost = true
+  isCartUnreachable = true
+  await handleCartAction(card, tap)
+  await vi.advanceTimersByTimeAsync(500)
+  isAnswerLost = false
+  isCartUnreachable = false
+  await handleCartAction(card, tap)
+  expect([added.length, texts]).toEqual([1, ['网络连接失败，请检查网络', '已加入5件']])
+})
+
+it('knows what the cart held before this page', async () => {
+  held = 5
+  await inPage(() => useProductCartAction()).result.handleCartAction(card, tap)
+  expect(texts).toEqual(['已增加2件，购物车共7件'])
 })
 
 it('counts as added although the animation fails', async () => {

@@ -1,8 +1,5 @@
-import { CART_PAGE } from '@/base/pagePath'
 import { storeToRefs } from 'pinia'
 import { ref, shallowRef } from 'vue'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { UnansweredError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
 import { after, now } from '@/host/clock'
 import { log } from '@/host/log'
@@ -17,9 +14,8 @@ import {
 } from '@/shared/product/productFields'
 import { fetchProductDetail, type ProductDetail, type ProductSku, type ProductSummary } from '@/shared/product/products'
 import { maxPurchasableQuantity, normalizeQuantity } from '@/shared/product/quantityRules'
-import { addToCart } from './cart'
 import { useCartStore } from './cartStore'
-import { loadCart } from './loadCart'
+import { ensureCart, putIntoCart } from './putIntoCart'
 
 export interface AddedToCart {
   /** as the card had it */
@@ -70,7 +66,9 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
     const cancelLoading = after(SLOW, () => (hideLoading = loading('加载中...')))
     let detail: ProductDetail | undefined
     try {
+      const known = ensureCart()
       detail = await fetchProductDetail(id, null, true)
+      await known
       const [only, ...others] = detail.skus ?? []
       if (!only) toast({ title: '商品暂无可售规格' })
       else if (others.length === 0) await addNext(detail, only, { product, event })
@@ -113,27 +111,11 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
   }
 
   async function add(added: AddedToCart): Promise<void> {
-    const request = cart.startRequest()
-    const result = await addToCart(added)
-      .catch((failure: unknown) => {
-        if (failure instanceof UnansweredError) void reloadCart() // it may be in the cart all the same
-        throw failure
-      })
-      .finally(() => invalidatePageRefresh(CART_PAGE))
-    const showsAll = cart.setCartOperationResult(result, request)
-    if (!showsAll) await reloadCart()
+    await putIntoCart(added)
     try {
       await onAdded?.(added)
     } catch (failure) {
       log('error', '[ProductCart] 加购动画失败:', failure) // it is in the cart all the same
-    }
-  }
-
-  async function reloadCart(): Promise<void> {
-    try {
-      await loadCart()
-    } catch {
-      // the store knows the new count at least
     }
   }
 

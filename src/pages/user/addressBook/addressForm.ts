@@ -2,7 +2,7 @@ import { formatRegion } from '@/base/format'
 import { UNNAMED_SPOT } from '@/base/place/coordinates'
 import type { ReverseGeocodeResult } from '@/base/place/useReverseGeocode'
 import { isMobilePhone } from '@/base/validation'
-import { toTrimmedText } from '@/base/values'
+import { toText, toTrimmedText } from '@/base/values'
 import type { Address, AddressSaveRequest } from '@/shared/address/address'
 
 export const ADDRESS_LABELS = ['家', '公司', '学校', '其他'] as const
@@ -46,6 +46,18 @@ export const addressTexts = (address: Address) => ({
   houseNumber: toTrimmedText(address.houseNumber),
   label: toTrimmedText(address.label),
 })
+
+type Receiver = Pick<
+  AddressSaveRequest,
+  'receiverName' | 'receiverPhone' | 'province' | 'city' | 'district' | 'detailAddress'
+>
+
+const withoutSpaces = (text: string | null | undefined) => toText(text).replace(/\s/g, '')
+
+export const isSamePlaceAndReceiver = (a: Receiver, b: Receiver): boolean =>
+  (['receiverName', 'receiverPhone', 'province', 'city', 'district', 'detailAddress'] as const).every(
+    (field) => withoutSpaces(a[field]) === withoutSpaces(b[field]),
+  )
 
 /** Being the default is no part of it: that has a request of its own. */
 export const buildAddressSaveRequest = (form: Address): AddressSaveRequest => ({

@@ -4,7 +4,7 @@ import { formatFullAddress } from '@/base/format'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
 import { quiet, type RequestOptions } from '@/base/request/request'
-import { showFailure } from '@/base/request/showError'
+import { showError } from '@/base/request/showError'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { HOME_ADDRESS_FOR_SELECT_KEY, ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
 import { isSameId, toText } from '@/base/values'
@@ -21,16 +21,10 @@ import {
   type Address,
 } from '@/shared/address/address'
 import { hasValidAddressId } from '@/shared/address/savedAddress'
+import { isSamePlaceAndReceiver } from './addressForm'
 import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
 
 const EDIT_PAGE = '/pages/user/address-edit'
-
-const withoutSpaces = (text: string | null | undefined) => toText(text).replace(/\s/g, '')
-
-const isSamePlaceAndReceiver = (a: Address, b: Address) =>
-  (['receiverName', 'receiverPhone', 'province', 'city', 'district', 'detailAddress'] as const).every(
-    (field) => withoutSpaces(a[field]) === withoutSpaces(b[field]),
-  )
 
 /** The address book: to manage, or for another page to choose an address from. */
 export function useAddress() {
@@ -110,11 +104,14 @@ export function useAddress() {
   onPageLoad(initializeAddressPage)
   onPageShow(() => void loadAddressBook())
 
+  /** The buyer may have come back before the answer to a save. */
+  const editorEvents = { addressSaved: () => void loadAddressBook(quiet) }
+
   // --- what the buyer does
 
   function fail(title: string, logText: string, failure: unknown) {
     log('error', `[Address] ${logText}失败:`, failure)
-    showFailure(failure, title)
+    showError(failure, title)
   }
 
   let leaving = false
@@ -201,8 +198,9 @@ export function useAddress() {
     isCurrentAddress,
     reload: loadAddressBook,
     handleAddressClick,
-    handleAdd: () => openPage(EDIT_PAGE),
-    handleEdit: (address: Address) => openPage(EDIT_PAGE, hasValidAddressId(address) ? { id: address.addressId } : {}),
+    handleAdd: () => openPage(EDIT_PAGE, {}, editorEvents),
+    handleEdit: (address: Address) =>
+      openPage(EDIT_PAGE, hasValidAddressId(address) ? { id: address.addressId } : {}, editorEvents),
     handleCopy,
     handleDelete,
     handleRadioClick,

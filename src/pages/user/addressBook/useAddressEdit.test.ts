@@ -116,7 +116,7 @@ test('a new address whose default fails to be set is not created a second time',
   handleDefaultChange(true)
   answers.setDefault = () => new Error('系统繁忙')
   await handleSave()
-  expect([texts, backs]).toEqual([['系统繁忙', '保存失败'], 0])
+  expect([texts, backs]).toEqual([['系统繁忙', '系统繁忙'], 0])
 
   answers.setDefault = () => null
   void handleSave()
@@ -134,6 +134,29 @@ test('a new address whose default fails to be set is not created a second time',
     '9001',
     1,
   ])
+})
+
+test.each([
+  ['at once', [], ['add']],
+  ['before the next try', ['list'], ['add', 'update']],
+])('a new address whose answer was lost is found %s, and not made twice', async (_, lostToo, calls) => {
+  let kept: Address[] = [saved] // the same as the new one, but older
+  useUserStore().setAddressList(kept)
+  const lose = () => Promise.reject({ errMsg: 'request:fail' })
+  answers.add = (body) => {
+    kept = [...kept, { ...saved, ...body, addressId: '9001' }]
+    return lose()
+  }
+  answers.list = () => kept
+  for (const call of lostToo) answers[call] = lose
+  const { form, handleSave } = inPage(useAddressEdit).result
+  form.value = { ...saved, addressId: '' }
+  await handleSave()
+  answers.list = () => kept
+  form.value.receiverName = lostToo.length ? '张小禾' : form.value.receiverName
+  if (!backs) await handleSave()
+  expect([sent.map((call) => (call as string[])[0]), backs]).toEqual([calls, 1])
+  expect(useUserStore().addressList.map(({ addressId }) => addressId)).toEqual(['8001', '9001'])
 })
 
 test('a save or load that ends after the buyer has left closes no other page', async () => {

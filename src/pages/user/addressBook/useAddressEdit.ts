@@ -8,7 +8,10 @@ import { isCancelledOrGuarded, isPermissionError } from '@/base/permission'
 import { isValidCoordinate } from '@/base/place/coordinates'
 import { chooseLocation, getCurrentPosition, type LocationPick } from '@/base/place/location'
 import { useReverseGeocode } from '@/base/place/useReverseGeocode'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { quiet } from '@/base/request/request'
+import { sendOnce } from '@/base/request/sendOnce'
+import { errorMessageOf, showError } from '@/base/request/showError'
+import { timedId } from '@/base/uniqueId'
 import { isSameId, sleep, toNumberOrNull } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import type { Position } from '@/host/location'
@@ -19,9 +22,11 @@ import { useUserStore } from '@/shared/account/userStore'
 import {
   createShippingAddress,
   getShippingAddress,
+  listShippingAddresses,
   setDefaultShippingAddress,
   updateShippingAddress,
   type Address,
+  type AddressSaveRequest,
 } from '@/shared/address/address'
 import {
   ADDRESS_LABELS,
@@ -30,6 +35,7 @@ import {
   buildAddressSaveRequest,
   detailOfPlace,
   emptyAddress,
+  isSamePlaceAndReceiver,
 } from './addressForm'
 import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
 
@@ -142,6 +148,23 @@ export function useAddressEdit() {
 
   // --- saving
 
+  const intention = timedId('new_address')
+  let added: AddressSaveRequest | undefined
+
+  /** After a lost answer the address is looked for among those that were not there before, and then only changed. */
+  async function add(body: AddressSaveRequest): Promise<Address> {
+    const known = user.addressList.map(({ addressId }) => addressId)
+    const isNew = (one: Address) => !known.includes(one.addressId) && isSamePlaceAndReceiver(one, body)
+    const made = await sendOnce(intention, {
+      send() {
+        added = body
+        return createShippingAddress(body)
+      },
+      find: async () => (await listShippingAddresses(quiet)).find(isNew),
+    })
+    return added === body ? made : updateShippingAddress({ ...body, addressId: made.addressId })
+  }
+
   async function save() {
     const problem = addressProblem(form.value)
     if (problem) return toast({ title: problem })
@@ -151,7 +174,7 @@ export function useAddressEdit() {
     const takeDefault = defaultAddressTaker()
     const isSameBuyer = sameBuyer()
 
-    let saved = await (body.addressId ? updateShippingAddress(body) : createShippingAddress(body))
+    let saved = await (body.addressId ? updateShippingAddress(body) : add(body))
     form.value.addressId = saved.addressId // should a later step fail, the next try changes this address
     if (isDefault) {
       if (saved.isDefault !== 1) await setDefaultShippingAddress(saved.addressId)
@@ -175,7 +198,7 @@ export function useAddressEdit() {
       if (!id || isKnown) await save()
     } catch (failure) {
       log('error', '[AddressEdit] 保存失败:', failure)
-      showFailure(failure, '保存失败')
+      showError(failure, '保存失败')
     } finally {
       saving.value = false
     }

@@ -100,6 +100,23 @@ test('a saved profile closes its page once, and is not sent by a second tap', as
   expect([saved.length, texts, backs]).toEqual([1, ['暂无修改', '保存成功'], 1])
 })
 
+test('a profile that is saved after the buyer has gone back shows at once', async () => {
+  const page = inPage(useUserPage)
+  await settle()
+  const { result, close } = inPage(useUserProfileEdit)
+  await settle()
+  await rename(result, '小禾')
+  const { ask, give } = held()
+  answers.update = ask
+  void result.handleSave()
+  await settle()
+  close()
+  answers.home = () => ({ nickname: '小禾' })
+  give(null)
+  await settle()
+  expect(page.result.name.value).toBe('小禾')
+})
+
 test('a refused profile can be mended and saved again', async () => {
   answers.update = () => new Error('昵称含有敏感词')
   const { result } = inPage(useUserProfileEdit)
@@ -108,7 +125,7 @@ test('a refused profile can be mended and saved again', async () => {
   await result.handleSave()
   await rename(result, '小禾')
   await result.handleSave()
-  expect([texts, result.form.value.nickname]).toEqual([['请输入昵称', '昵称含有敏感词', '保存失败'], '小禾'])
+  expect([texts, result.form.value.nickname]).toEqual([['请输入昵称', '昵称含有敏感词', '昵称含有敏感词'], '小禾'])
 
   answers.update = () => null
   await result.handleSave()

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { sameBuyer } from '@/base/lateAnswers'
+import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import { log } from '@/host/log'
@@ -11,6 +11,7 @@ import {
 } from '@/shared/account/profile'
 import { useAuth } from '@/shared/account/useAuth'
 
+const loads = newestWins()
 forgetWithLogin(() => resetPageStatePrefix('user:'))
 
 /** What the buyer's own pages know of the buyer. They all see the same, and it stays when they close. */
@@ -20,19 +21,23 @@ export function useUserCenter() {
   const profileContext = usePageState<BuyerProfileContext | null>('user:profileContext', null)
   const isProfileLoading = usePageState('user:isProfileLoading', false)
 
-  /** True when this call has brought the profile; false too while another one still asks for it. */
-  async function fetchProfile(): Promise<boolean> {
+  /**
+   * True when this call has brought the profile; false too while another one still asks for it. After a change it asks
+   * anew, whatever is on its way.
+   */
+  async function fetchProfile({ isChanged = false } = {}): Promise<boolean> {
     if (!isLoggedIn.value) {
       profileHome.value = null
       profileContext.value = null
       return false
     }
-    if (isProfileLoading.value) return false
+    if (isProfileLoading.value && !isChanged) return false
+    const isNewest = loads.start()
     isProfileLoading.value = true
     const isSameBuyer = sameBuyer()
     try {
       const [home, context] = await Promise.all([getBuyerProfileHome(), getBuyerProfileContext()])
-      if (!isSameBuyer()) return false
+      if (!isSameBuyer() || !isNewest()) return false
       profileHome.value = home
       profileContext.value = context
       return true
@@ -40,7 +45,7 @@ export function useUserCenter() {
       log('error', '[useUserCenter] 获取个人中心信息失败:', failure)
       throw failure
     } finally {
-      isProfileLoading.value = false
+      if (isNewest()) isProfileLoading.value = false
     }
   }
 

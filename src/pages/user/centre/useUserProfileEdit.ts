@@ -9,7 +9,7 @@ import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { chooseImageWithPermission, isCancelledOrGuarded } from '@/base/permission'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { errorMessageOf, showError, showFailure } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
@@ -17,6 +17,7 @@ import { onPageLoad } from '@/host/pages'
 import { loading, modal, pickDate, pickOne, toast } from '@/host/ui'
 import { getBuyerProfileContext, updateBuyerProfile, type ProfileUpdateRequest } from '@/shared/account/profile'
 import { useAuth } from '@/shared/account/useAuth'
+import { useUserCenter } from './useUserCenter'
 
 const LEAVE_AFTER = 1500
 /** The index is what the server knows a gender by. */
@@ -40,7 +41,8 @@ function birthdayToShow(birthday: string): string {
 /** What the buyer tells about themselves. */
 export function useUserProfileEdit() {
   const { user, refreshBuyerContext } = useAuth()
-  const { later } = useOwnPage()
+  const { fetchProfile } = useUserCenter()
+  const { later, isOnTop } = useOwnPage()
   const { form, takeAnswer, isChanged, resumeDraft } = useDraft(editable(user.value ?? {}))
   const phone = ref(user.value?.phone)
   const avatarLoadFailed = ref(false)
@@ -119,6 +121,7 @@ export function useUserProfileEdit() {
     saving.value = true
     await updateBuyerProfile(form.value)
     invalidatePageRefresh(USER_PAGE)
+    if (!isOnTop()) void fetchProfile({ isChanged: true }).catch(() => {}) // the buyer is back on a page that shows it
     await refreshBuyerContext()
     return true
   }
@@ -134,7 +137,7 @@ export function useUserProfileEdit() {
     } catch (failure) {
       log('error', '[useUserProfileEdit] 保存失败:', failure)
       isLocked.value = false
-      showFailure(failure, '保存失败')
+      showError(failure, '保存失败')
     } finally {
       saving.value = false
     }
