@@ -177,6 +177,22 @@ const saysPaidElsewhere: Guard = async (day, hand) => {
   await hand.see(/待接单/)
 }
 
+/** The pieces are in the cart although nobody said so: the second tap on the same button must not buy them twice. */
+const addsOnce: Guard = async (day, hand) => {
+  const buying = await newBuying(day, 'product')
+  await hand.open(buying.start)
+  hand.fail(`POST ${O}/cart/add`, 'lost')
+  await hand.tap(/^加入购物车$/)
+  hand.fail(`GET ${O}/cart/groupList`, 'drop')
+  await hand.tap(/^确认加购$/)
+  await hand.tap(/^知道了$/)
+  await hand.tap(/^加入购物车$/)
+  await hand.tap(/^确认加购$/)
+  await hand.see(/已加入购物车/)
+  const pieces = db.cart.get(buying.buyerId)?.map(({ quantity }) => quantity)
+  expectThat(String(pieces) === '1', `${pieces} pieces in the cart`)
+}
+
 const stories: Guard[] = [
   asksAboutMoney('refuse'),
   asksAboutMoney('502'),
@@ -187,6 +203,7 @@ const stories: Guard[] = [
   leadsFromCartToOrder,
   knowsTwoPayments,
   saysPaidElsewhere,
+  addsOnce,
 ]
 
 const story: Story = async (day) => {
