@@ -11,6 +11,7 @@ export function assetUrl(path: string): string {
 }
 
 const invitation = '/static/pages/user/invitation'
+const assistant = '/static/pages/assistant'
 
 /** To be shown through `assetUrl`. */
 export const ASSET_GROUPS = {
@@ -43,6 +44,15 @@ export const ASSET_GROUPS = {
     invitationSave: `${invitation}/save.svg`,
     invitationWechatCircle: `${invitation}/wechat-circle.svg`,
     invitationWechat: `${invitation}/wechat.svg`,
+  },
+  assistant: {
+    personal: assetKeyFor(`${assistant}/personal.png`),
+    team: assetKeyFor(`${assistant}/team.png`),
+    createTeam: assetKeyFor(`${assistant}/create-team-book/create-team.png`),
+    joinTeam: assetKeyFor(`${assistant}/create-team-book/join-team.png`),
+    inviteAvatar: assetKeyFor(`${assistant}/invite-team-members/avatar.png`),
+    inviteBackground: assetKeyFor(`${assistant}/invite-team-members/background.jpg`),
+    inviteEntry: assetKeyFor(`${assistant}/invite-team-members/qr-sample.png`),
   },
   coupon: {
     centerHero: '/static/pages/user/coupon-center/hero.png',

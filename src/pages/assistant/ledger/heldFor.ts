@@ -14,6 +14,8 @@ export function heldFor<T>(getKey: () => string, empty: T) {
   return {
     value: computed(() => (held.value && isKnown() ? held.value.value : empty)),
     status: computed<HeldStatus>(() => (isKnown() ? 'ready' : failedKey.value === getKey() ? 'failed' : 'waiting')),
+    /** The last try failed, whatever is left from before. */
+    hasFailed: computed(() => failedKey.value === getKey()),
     /** A new try begins: the failure before it is forgotten. */
     begin(): void {
       failedKey.value = undefined

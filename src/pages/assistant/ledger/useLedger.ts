@@ -1,5 +1,4 @@
 import { effectScope } from 'vue'
-import { oneAtATime } from '@/base/lateAnswers'
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
@@ -26,12 +25,14 @@ export function useLedger() {
 
   const loadBook = () => Promise.all([team.loadTeamContext(), month.loadOverview()])
 
-  const startInitialize = () =>
-    oneAtATime(async () => {
-      const holds = takeGuard()
-      if ((await books.ensureBook(true)) && holds()) await loadBook()
-    })
-  let runInitialize = startInitialize()
+  /** The books are on their way, and their money is not asked for yet: whoever comes now finds it as it is now. */
+  let opening: Promise<void> | undefined
+
+  async function open(): Promise<void> {
+    const holds = takeGuard()
+    const book = await books.ensureBook(true).finally(() => (opening = undefined))
+    if (book && holds()) await loadBook()
+  }
 
   return {
     ...books,
@@ -40,7 +41,7 @@ export function useLedger() {
     ...entries,
 
     async initialize(): Promise<void> {
-      if (isSessionValid()) await runInitialize()
+      if (isSessionValid()) await (opening ??= open())
     },
 
     async selectBook(book: LedgerBook): Promise<void> {
@@ -60,7 +61,7 @@ export function useLedger() {
 
     reset(): void {
       session.end()
-      runInitialize = startInitialize()
+      opening = undefined
       for (const part of [books, team, month, entries]) part.reset()
     },
   }

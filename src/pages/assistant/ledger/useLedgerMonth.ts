@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestForAll } from '@/base/lateAnswers'
 import { listOf } from '@/base/lists/paging'
-import { toFiniteNumber } from '@/base/values'
+import { isSameId, toFiniteNumber } from '@/base/values'
 import { log } from '@/host/log'
 import { isTotalBudget, readBudgets } from './bookRules'
 import { fetchLatestDays, mergeDays } from './dayGroups'
@@ -113,6 +113,9 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
     }
   })
 
+  /** Something on show may be older than what was asked for last. */
+  const isOverviewStale = computed(() => [summary, budget, bills].some((held) => held.hasFailed.value))
+
   const loadOverview = async (): Promise<void> => (bookId.value ? overview.run() : undefined)
   const loadBills = async (): Promise<void> => (bookId.value ? billLoads.run() : undefined)
 
@@ -138,14 +141,15 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
     keyword: billSearchKeyword.value || undefined,
   }))
 
-  const grouped = heldFor<GroupedBills>(() => monthKey() + JSON.stringify(filters.value), noGroupedBills)
+  const groupedKey = () => monthKey() + JSON.stringify(filters.value)
+  const grouped = heldFor<GroupedBills>(groupedKey, noGroupedBills)
   const hasMoreGroupedBills = computed(() => grouped.value.value.page < grouped.value.value.pages)
   /** The list has been opened: from then on it follows the month and the filters. */
   let isListOpen = false
 
   const groupedLoads = newestForAll(async (isNewest, reset: boolean) => {
-    const { holds, key, bookId: id, year, month: number } = question()
-    const groupedKey = key + JSON.stringify(filters.value)
+    const { holds, bookId: id, year, month: number } = question()
+    const key = groupedKey()
     const before = reset ? noGroupedBills : grouped.value.value
     const pageNum = reset ? 1 : before.page + 1
     const query = { bookId: id, pageNum, pageSize: BILL_PAGE_SIZE, count: true, billYear: year, billMonth: number }
@@ -154,14 +158,14 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
       const answer = await fetchLedgerGroupedBillPage({ ...query, ...filters.value })
       if (!holds() || !isNewest()) return
       isListOpen = true
-      grouped.take(groupedKey, {
+      grouped.take(key, {
         days: mergeDays(before.days, listOf(answer?.list)),
         page: toFiniteNumber(answer?.pageNum) || pageNum,
         pages: toFiniteNumber(answer?.pages),
         total: toFiniteNumber(answer?.total),
       })
     } catch (failure) {
-      if (isNewest()) grouped.fail(groupedKey)
+      if (isNewest()) grouped.fail(key)
       throw failure
     }
   })
@@ -215,6 +219,15 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
   })
   const loadStatistics = async (): Promise<void> => (bookId.value ? statistics.run() : undefined)
 
+  /** Gone on the server: it goes here too, whether or not the next load comes. */
+  function dropBill(id: string): void {
+    const without = (list: LedgerBill[]) => list.filter((bill) => !isSameId(bill.id, id))
+    if (bills.status.value === 'ready') bills.take(monthKey(), without(bills.value.value))
+    const { days, ...paging } = grouped.value.value
+    const left = days.map((day) => ({ ...day, bills: without(day.bills) })).filter((day) => day.bills.length)
+    if (grouped.status.value === 'ready') grouped.take(groupedKey(), { ...paging, days: left })
+  }
+
   function reset(): void {
     for (const loads of [overview, billLoads, groupedLoads, statistics]) loads.cancel()
     for (const held of [summary, budget, bills, grouped, ranking, latestDays, categoryFilter]) held.forget()
@@ -243,6 +256,6 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
       ...{ categoryRanking: ranking.status, latestDays: latestDays.status },
     },
     ...{ loadOverview, loadBills, loadPendingCount, loadGroupedBills, loadStatistics },
-    ...{ setBillFilters, setBillSearchKeyword, setMonth, reset },
+    ...{ isOverviewStale, dropBill, setBillFilters, setBillSearchKeyword, setMonth, reset },
   }
 }

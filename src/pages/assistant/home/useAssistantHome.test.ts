@@ -1,0 +1,70 @@
+import { expect, test, vi } from 'vitest'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { inPage } from '@/host/testing'
+import type { LedgerBill } from '../ledger/ledgerApi'
+import { settle, useLedgerBackend } from '../ledger/testing'
+import { LEDGER_HOME } from '../ledger/useLedger'
+import { useAssistantHome } from './useAssistantHome'
+import { useBillRows } from './useBillRows'
+
+const { backend, hold, count } = useLedgerBackend({ ui: { modal: async () => ({ confirm: true, cancel: false }) } })
+const loads = () => count('book/monthlyStatistics')
+
+async function openHome() {
+  invalidatePageRefresh(LEDGER_HOME)
+  const page = inPage(useAssistantHome)
+  await settle()
+  const show = async () => {
+    page.emit('show')
+    await settle()
+  }
+  return { ...page.result, show }
+}
+
+test('the home loads again when it is stale, old, or could not load all of it', async () => {
+  const { show } = await openHome()
+  await show()
+  expect(loads()).toBe(1)
+  backend.answers['budget/list'] = 'lost'
+  invalidatePageRefresh(LEDGER_HOME)
+  await show()
+  await show()
+  expect(loads()).toBe(3)
+  backend.answers['budget/list'] = []
+  await show()
+  await vi.advanceTimersByTimeAsync(300_000)
+  await show()
+  expect(loads()).toBe(5)
+})
+
+test('a bill saved while the home still loads is on it at the next show', async () => {
+  const release = hold('book/monthlyStatistics')
+  const { ledger, show } = await openHome()
+  backend.answers['book/monthlyStatistics'] = { profitAmount: 7 }
+  invalidatePageRefresh(LEDGER_HOME) // the record page has saved it
+  backend.held.clear()
+  await show()
+  await release()
+  expect([loads(), ledger.summary.value?.profitAmount]).toEqual([2, 7])
+})
+
+test('without any book the page says that it failed, and tries again', async () => {
+  backend.answers['book/list'] = 'lost'
+  const { hasNoBook, open } = await openHome()
+  expect([hasNoBook.value, backend.toasts.slice(-1)]).toEqual([true, ['账本加载失败，请重试']])
+  delete backend.answers['book/list']
+  await open()
+  expect(hasNoBook.value).toBe(false)
+})
+
+test('a deleted bill is gone although nothing can be loaded after it', async () => {
+  const { ledger, reload } = await openHome()
+  const { deleteLedgerBill } = useBillRows(ledger, reload)
+  const [bill] = ledger.bills.value as [LedgerBill]
+  for (const path of ['bill/findByPage', 'book/monthlyStatistics']) backend.answers[path] = 'lost'
+  await Promise.all([deleteLedgerBill(bill), deleteLedgerBill(bill)])
+  await settle()
+  expect([ledger.bills.value, count('bill/delete')]).toEqual([[], 1])
+  expect(backend.toasts).toContain('已删除')
+  expect(backend.toasts).not.toContain('删除失败，请重试')
+})

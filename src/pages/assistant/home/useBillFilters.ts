@@ -1,0 +1,88 @@
+import { computed, ref, shallowRef } from 'vue'
+import { showFailure } from '@/base/request/showError'
+import { log } from '@/host/log'
+import type { LedgerBillType, LedgerCategory } from '../ledger/ledgerApi'
+import type { Ledger } from '../ledger/useLedger'
+
+/** Searching and filtering the bills of a month. */
+export function useBillFilters(ledger: Ledger) {
+  async function apply(change: Promise<void>): Promise<void> {
+    try {
+      await change
+    } catch (failure) {
+      log('error', '[assistant] 加载分组账单失败:', failure)
+      showFailure(failure, '明细加载失败，请重试')
+    }
+  }
+
+  // --- search
+
+  const searchText = ref(ledger.billSearchKeyword.value)
+  const canSearch = computed(() => searchText.value.trim() !== '')
+
+  function typeSearch(text: string): void {
+    searchText.value = text
+    if (!canSearch.value && ledger.billSearchKeyword.value) void apply(ledger.setBillSearchKeyword())
+  }
+  function search(): void {
+    if (!canSearch.value) return
+    searchText.value = searchText.value.trim()
+    void apply(ledger.setBillSearchKeyword(searchText.value))
+  }
+
+  // --- filters
+
+  const isFilterOpen = ref(false)
+  const type = ref<LedgerBillType>()
+  const source = ref<0 | 1>()
+  const categoryIds = ref<string[]>([])
+  const expense = shallowRef<LedgerCategory[]>([])
+  const income = shallowRef<LedgerCategory[]>([])
+
+  const filterCount = computed(
+    () =>
+      Number(ledger.billFilterType.value !== undefined) +
+      Number(ledger.billFilterSource.value !== undefined) +
+      ledger.billFilterCategoryIds.value.length,
+  )
+  const categoryGroups = computed(() =>
+    [
+      { type: 1, label: '收入', categories: income.value },
+      { type: 2, label: '支出', categories: expense.value },
+    ].filter((group) => type.value === undefined || type.value === group.type),
+  )
+
+  async function openFilter(): Promise<void> {
+    type.value = ledger.billFilterType.value
+    source.value = ledger.billFilterSource.value
+    categoryIds.value = [...ledger.billFilterCategoryIds.value]
+    expense.value = income.value = []
+    isFilterOpen.value = true
+    try {
+      ;[expense.value, income.value] = await Promise.all([ledger.loadCategories(1), ledger.loadCategories(2)])
+    } catch (failure) {
+      log('error', '[assistant] 加载筛选分类失败:', failure)
+    }
+  }
+  function chooseType(chosen: LedgerBillType | undefined): void {
+    if (chosen === type.value) return
+    type.value = chosen
+    categoryIds.value = []
+  }
+  function toggleCategory(id: string): void {
+    categoryIds.value = categoryIds.value.includes(id)
+      ? categoryIds.value.filter((one) => one !== id)
+      : [...categoryIds.value, id]
+  }
+  async function confirmFilter(): Promise<void> {
+    await apply(ledger.setBillFilters({ type: type.value, source: source.value, categoryIds: categoryIds.value }))
+    isFilterOpen.value = false
+  }
+
+  return {
+    ...{ searchText, canSearch, typeSearch, search },
+    ...{ isFilterOpen, type, source, categoryIds, filterCount, categoryGroups },
+    ...{ openFilter, chooseType, toggleCategory, confirmFilter },
+  }
+}
+export type BillFilters = ReturnType<typeof useBillFilters>

@@ -1,0 +1,52 @@
+import { ref } from 'vue'
+import { openPage } from '@/base/navigation/router'
+import { showFailure } from '@/base/request/showError'
+import { isSameId } from '@/base/values'
+import { log } from '@/host/log'
+import { modal, toast } from '@/host/ui'
+import { deleteBill } from '../ledger/billWrites'
+import type { LedgerBill } from '../ledger/ledgerApi'
+import type { Ledger } from '../ledger/useLedger'
+
+export const isOrderBill = (bill: LedgerBill): boolean => Number(bill.isOrderBill) === 1
+
+/** What the buyer does with the bills of a list. Those that orders made are only to be read. */
+export function useBillRows(ledger: Ledger, reload: () => Promise<void>) {
+  const openedBillId = ref('')
+  const deletingBillIds = ref<string[]>([])
+
+  function setOpened(bill: LedgerBill, opened: boolean): void {
+    if (opened) openedBillId.value = bill.id
+    else if (openedBillId.value === bill.id) openedBillId.value = ''
+  }
+
+  function openBill(bill: LedgerBill): void {
+    if (isOrderBill(bill)) return
+    const type = Number(bill.type) === 1 ? 'income' : 'expense'
+    void openPage('/pages/assistant/record', { type, billId: bill.id })
+  }
+
+  async function deleteLedgerBill(bill: LedgerBill): Promise<void> {
+    if (isOrderBill(bill) || deletingBillIds.value.includes(bill.id)) return
+    deletingBillIds.value.push(bill.id)
+    try {
+      const { confirm } = await modal({
+        ...{ title: '删除账单', content: '确定删除这笔账单？', confirmText: '删除', confirmColor: '#FF4D4F' },
+      })
+      if (!confirm) return
+      openedBillId.value = ''
+      await deleteBill(bill.id)
+      ledger.dropBill(bill.id)
+      toast({ title: '已删除' })
+      void reload()
+    } catch (failure) {
+      log('error', '[assistant] 删除账单失败:', failure)
+      showFailure(failure, '删除失败，请重试')
+    } finally {
+      deletingBillIds.value = deletingBillIds.value.filter((id) => !isSameId(id, bill.id))
+    }
+  }
+
+  return { openedBillId, deletingBillIds, setOpened, openBill, deleteLedgerBill }
+}
+export type BillRows = ReturnType<typeof useBillRows>

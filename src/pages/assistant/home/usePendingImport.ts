@@ -1,0 +1,86 @@
+import { computed, ref } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { showFailure } from '@/base/request/showError'
+import { isSameId, toFiniteNumber } from '@/base/values'
+import { log } from '@/host/log'
+import { pickOne, toast } from '@/host/ui'
+import type { LedgerPendingType } from '../ledger/ledgerApi'
+import type { Ledger } from '../ledger/useLedger'
+
+/** Orders and refunds that wait to be noted, and taking them into the book. */
+export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
+  const pendingRows = computed(() => {
+    const { orderCount, refundCount } = ledger.pendingMessageCount.value
+    return ([1, 2] as const).map((type) => {
+      const group = ledger.pendingGroups.value.find((one) => Number(one.type) === type)
+      const count = (type === 1 ? orderCount : refundCount) || toFiniteNumber(group?.pendingCount)
+      return { type, count, total: toFiniteNumber(group?.totalAmount) }
+    })
+  })
+  const hasPending = computed(() => pendingRows.value.some((row) => row.count > 0))
+
+  const isPendingOpen = ref(false)
+  const pendingStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
+  const pendingType = ref<LedgerPendingType>(1)
+  const selectedIds = ref<string[]>([])
+  const categoryId = ref('')
+
+  const categories = computed(() => ledger.categories.value.filter((one) => Number(one.type) === pendingType.value))
+  const messages = computed(() =>
+    ledger.pendingMessages.value.filter((one) => Number(one.type ?? pendingType.value) === pendingType.value),
+  )
+  const categoryName = computed(() => categories.value.find((one) => isSameId(one.id, categoryId.value))?.name)
+
+  const loads = newestWins()
+  async function openPending(type: LedgerPendingType): Promise<void> {
+    const isNewest = loads.start()
+    pendingType.value = type
+    pendingStatus.value = 'waiting'
+    selectedIds.value = []
+    categoryId.value = ''
+    isPendingOpen.value = true
+    try {
+      await Promise.all([ledger.loadPendingMessages(type), ledger.loadCategories(type)])
+      if (isNewest()) pendingStatus.value = 'ready'
+    } catch (failure) {
+      if (!isNewest()) return
+      pendingStatus.value = 'failed'
+      log('error', '[assistant] 加载待入账消息失败:', failure)
+      showFailure(failure, '待入账加载失败，请重试')
+    }
+  }
+
+  function togglePending(id: string): void {
+    selectedIds.value = selectedIds.value.includes(id)
+      ? selectedIds.value.filter((one) => one !== id)
+      : [...selectedIds.value, id]
+  }
+
+  async function pickCategory(): Promise<void> {
+    const offered = categories.value
+    if (!offered.length) return
+    const index = await pickOne({ title: '记账分类', items: offered.map(({ name }) => name) })
+    if (index !== undefined) categoryId.value = offered[index]?.id ?? ''
+  }
+
+  async function confirmPendingImport(): Promise<void> {
+    if (ledger.saving.value) return
+    if (!selectedIds.value.length || !categoryName.value) return toast({ title: '请选择消息和记账分类' })
+    try {
+      const chosen = { messageIds: selectedIds.value, categoryId: categoryId.value }
+      if (!(await ledger.importPendingMessages(chosen))) return
+      isPendingOpen.value = false
+      toast({ title: '导入成功', icon: 'success' })
+      void reload()
+    } catch (failure) {
+      log('error', '[assistant] 待入账导入失败:', failure)
+      showFailure(failure, '入账失败，请重试')
+    }
+  }
+
+  return {
+    ...{ pendingRows, hasPending, isPendingOpen, pendingStatus, pendingType, messages, selectedIds, categoryName },
+    ...{ openPending, togglePending, pickCategory, confirmPendingImport },
+  }
+}
+export type PendingImport = ReturnType<typeof usePendingImport>
