@@ -59,9 +59,12 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
     gate.markPageRefreshed()
     try {
       await load()
+      if (ledger.isOverviewStale.value) throw new Error('部分数据未加载')
+    } catch (failure) {
+      invalidatePageRefresh(LEDGER_HOME)
+      throw failure
     } finally {
       hasNoBook.value = !ledger.currentBook.value
-      if (hasNoBook.value || ledger.isOverviewStale.value) invalidatePageRefresh(LEDGER_HOME)
     }
   }
 

@@ -1,6 +1,6 @@
 import { listOf } from '@/base/lists/paging'
 import { isHandledAuthError } from '@/base/login/authError'
-import { quiet, UnansweredError } from '@/base/request/request'
+import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { timedId } from '@/base/uniqueId'
 import { isSameId, toText } from '@/base/values'
@@ -33,7 +33,7 @@ async function fetchNeighbours(bill: Place): Promise<LedgerBill[]> {
   for (let pageNum = 1, pages = 1; pageNum <= pages; pageNum++) {
     const of = { bookId: bill.bookId, type: bill.type, isOrderBill: 0, categoryIds: [bill.categoryId] }
     const query = { ...of, billYear, billMonth, billDay, pageNum, pageSize: 100, count: true }
-    const answer = await fetchLedgerGroupedBillPage(query, quiet)
+    const answer = await fetchLedgerGroupedBillPage(query)
     found.push(...listOf(answer?.list).flatMap((day) => listOf(day.bills)))
     pages = Number(answer?.pages) || 0
   }
@@ -93,7 +93,7 @@ export function useNewBill(isOthers: (bill: LedgerBill) => boolean) {
 /** An answered refusal says that there is no such bill, or none that this buyer may see. */
 async function findBill(id: string): Promise<LedgerBill | undefined> {
   try {
-    return await fetchLedgerBill(id, quiet)
+    return await fetchLedgerBill(id)
   } catch (failure) {
     if (failure instanceof UnansweredError || isHandledAuthError(failure)) throw failure
     return undefined
@@ -125,7 +125,7 @@ export async function importMessages(
   await sendOnce(`ledger import ${body.bookId} ${body.categoryId} ${body.messageIds.join()}`, {
     send: () => importLedgerMessages(body).then(() => true),
     async find() {
-      const waiting = listOf(await fetchLedgerMessages(type, body.bookId, quiet))
+      const waiting = listOf(await fetchLedgerMessages(type, body.bookId))
       return waiting.some(({ id }) => body.messageIds.some((sent) => isSameId(sent, id))) ? undefined : true
     },
   })

@@ -2,7 +2,7 @@ import { listOf } from '@/base/lists/paging'
 import { readSession } from '@/base/login/session'
 import { resolveCatalogImageUrl } from '@/base/media/cdn'
 import { isSameId, toText } from '@/base/values'
-import type { LedgerBook, LedgerBudget, LedgerList, LedgerMember, LedgerPermission } from './ledgerApi'
+import type { LedgerBook, LedgerBudget, LedgerCategory, LedgerList, LedgerMember, LedgerPermission } from './ledgerApi'
 
 // --- rights
 
@@ -73,6 +73,9 @@ export function describeBookAccess(book: LedgerBook | undefined, isAdmin: boolea
 
 export const resolveLedgerImage = (image: string | null | undefined, fallback = ''): string =>
   resolveCatalogImageUrl(image) || fallback
+
+/** The platform's own categories can't be deleted. */
+export const isPlatformCategory = ({ isPlatformType }: LedgerCategory): boolean => Number(isPlatformType) === 1
 
 // --- answers that come in several forms
 

@@ -1,5 +1,5 @@
 import type { PageQuery, ServerPage } from '@/base/lists/paging'
-import { httpClient, type RequestOptions } from '@/base/request/request'
+import { httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 import { now } from '@/host/clock'
 
@@ -183,11 +183,10 @@ export function currentLedgerMonth(): LedgerMonth {
   return { year: today.getFullYear(), month: today.getMonth() + 1 }
 }
 
-/** `options`: for looks that the buyer didn't ask for, which stay quiet. */
-const get = <T>(path: string, query?: object, options?: RequestOptions) =>
-  httpClient.get<T>(`${families.ledger}${path}`, query, options)
-const post = <T = unknown>(path: string, body?: object, options?: RequestOptions) =>
-  httpClient.post<T>(`${families.ledger}${path}`, body, options)
+/** Reading is quiet: a list that doesn't come behind something just saved must not look as if that had failed. */
+const get = <T>(path: string, query?: object) => httpClient.get<T>(`${families.ledger}${path}`, query, quiet)
+const search = <T>(path: string, query: object) => httpClient.post<T>(`${families.ledger}${path}`, query, quiet)
+const post = <T = unknown>(path: string, body?: object) => httpClient.post<T>(`${families.ledger}${path}`, body)
 const withIds = (path: string, ids: Record<string, string>) => `${path}?${new URLSearchParams(ids)}`
 
 export const fetchLedgerBooks = () => get<LedgerList<LedgerBook>>('/book/list')
@@ -205,11 +204,10 @@ export const fetchLedgerMonthlyStatistics = (bookId: string, year: number, month
 export const fetchLedgerCategoryRanking = (bookId: string, year: number, month: number) =>
   get<LedgerCategoryRanking>('/statistics/categoryRanking', { bookId, year, month })
 
-export const fetchLedgerBillPage = (query: LedgerBillQuery) => post<LedgerBillPage>('/bill/findByPage', query)
-export const fetchLedgerGroupedBillPage = (query: LedgerGroupedBillQuery, options?: RequestOptions) =>
-  post<ServerPage<LedgerBillDayGroup>>('/bill/findGroupedByPage', query, options)
-export const fetchLedgerBill = (id: string, options?: RequestOptions) =>
-  get<LedgerBill>('/bill/getById', { id }, options)
+export const fetchLedgerBillPage = (query: LedgerBillQuery) => search<LedgerBillPage>('/bill/findByPage', query)
+export const fetchLedgerGroupedBillPage = (query: LedgerGroupedBillQuery) =>
+  search<ServerPage<LedgerBillDayGroup>>('/bill/findGroupedByPage', query)
+export const fetchLedgerBill = (id: string) => get<LedgerBill>('/bill/getById', { id })
 export const createLedgerBill = (body: LedgerBillSaveRequest) => post('/bill/add', body)
 export const updateLedgerBill = (body: LedgerBillSaveRequest & { id: string }) => post('/bill/update', body)
 export const removeLedgerBill = (id: string) => post(withIds('/bill/delete', { id }))
@@ -247,7 +245,7 @@ export const saveLedgerPermissions = (body: { bookId: string; userId: string; pe
 
 export const fetchLedgerPendingGroups = () => get<LedgerPendingGroup[]>('/book/groups')
 export const fetchLedgerPendingCount = () => get<LedgerPendingCount>('/message/pendingCount')
-export const fetchLedgerMessages = (type: LedgerPendingType, bookId: string, options?: RequestOptions) =>
-  get<LedgerPendingMessage[] | null>('/message/list', { type, bookId }, options)
+export const fetchLedgerMessages = (type: LedgerPendingType, bookId: string) =>
+  get<LedgerPendingMessage[] | null>('/message/list', { type, bookId })
 export const importLedgerMessages = (body: { messageIds: string[]; categoryId: string; bookId: string }) =>
   post('/message/import', body)

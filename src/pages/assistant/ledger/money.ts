@@ -16,6 +16,10 @@ export function formatLedgerAmount(value: unknown): string {
   return number < 0 && text !== '0' ? `-${text}` : text
 }
 
+/** For limits that buyers set themselves: no more decimals than they typed. */
+export const formatBudgetAmount = (value: unknown): string =>
+  toFiniteNumber(value).toLocaleString('zh-CN', { maximumFractionDigits: 2 })
+
 export const NO_DATA = '暂无数据'
 
 export function moneyText(value: unknown, isPresent = true): string {

@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { listOf } from '@/base/lists/paging'
 import { readSession } from '@/base/login/session'
@@ -56,6 +56,9 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
     return { ...row, userName, userAvatar: avatar || row.userAvatar }
   }
 
+  /** The rights are unknown, not refused. */
+  const hasTeamContextFailed = ref(false)
+
   const contextLoads = newestWins()
   const optionLoads = newestWins()
 
@@ -66,6 +69,7 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
     optionLoads.cancel()
     const id = bookId.value
     const isCurrent = () => holds() && isNewest() && id === bookId.value && isTeam.value
+    hasTeamContextFailed.value = false
     if (!isCurrent()) return
 
     async function ask<T>(answer: Promise<T[] | null>, warning: string): Promise<T[] | undefined> {
@@ -74,6 +78,7 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
         return isCurrent() ? list : undefined
       } catch (failure) {
         if (!isCurrent()) return undefined
+        hasTeamContextFailed.value = true
         log('warn', `[assistant] ${warning}:`, failure)
         return []
       }
@@ -112,7 +117,7 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
   return {
     ...{ members: members.value, permissionOptions: options.value, currentPermissions: grants.value },
     ...{ memberPermissions, currentMember, isTeamAdmin, currentPermissionCodes },
-    ...{ hasPermission, canViewMonthlyBudget, canEditMonthlyBudget },
+    ...{ hasTeamContextFailed, hasPermission, canViewMonthlyBudget, canEditMonthlyBudget },
     ...{ loadTeamContext, loadPermissionOptions, reset },
   }
 }

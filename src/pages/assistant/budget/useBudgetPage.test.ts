@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { inPage } from '@/host/testing'
+import { settle, useLedgerBackend } from '../ledger/testing'
+import { budgetProgress, budgetRemaining, useBudgetPage } from './useBudgetPage'
+
+const { backend, count } = useLedgerBackend({ pages: { back: async () => {} } })
+
+async function openBudget() {
+  const page = inPage(useBudgetPage)
+  await settle()
+  return { ...page.result, page }
+}
+const total = { id: '9', budgetType: 1, amount: 500 }
+
+test('before the list is there nothing can be edited, and nothing is 0', async () => {
+  backend.answers['budget/list'] = 'lost'
+  const { status, open } = await openBudget()
+  expect(status.value).toBe('failed')
+  backend.answers['budget/list'] = { data: [total] }
+  await open()
+  expect(status.value).toBe('ready')
+})
+
+test('what is saved is saved, and the next save changes it', async () => {
+  const { totalInput, saveMonthlyBudget, totalEditing, editTotal } = await openBudget()
+  backend.answers['budget/list'] = 'lost' // behind the save
+  editTotal()
+  totalInput.value = '500'
+  await saveMonthlyBudget()
+  expect([backend.toasts.slice(-1), totalEditing.value]).toEqual([['预算已保存'], false])
+
+  totalInput.value = '600'
+  await saveMonthlyBudget() // nobody knows what is there: nothing is sent
+  expect([count('budget/add'), backend.toasts.slice(-1)]).toEqual([1, ['保存失败，请重试']])
+  backend.answers['budget/list'] = [total]
+  await saveMonthlyBudget()
+  expect([count('budget/add'), count('budget/update')]).toEqual([1, 1])
+})
+
+test('without an answer the list tells whether it was saved', async () => {
+  const { totalInput, saveMonthlyBudget } = await openBudget()
+  backend.answers['budget/add'] = () => ((backend.answers['budget/list'] = [total]), 'lost')
+  totalInput.value = '500'
+  await saveMonthlyBudget()
+  expect(backend.toasts.slice(-1)).toEqual(['预算已保存'])
+})
+
+test.each([
+  [{ usedPercent: 130, remainingAmount: -20 }, 100, 0],
+  [{ usedAmount: 50, amount: 200 }, 25, 150],
+  [{ amount: 0 }, 0, 0],
+  [{ usedPercent: 33.5, usedAmount: 0.1, amount: 0.3 }, 33.5, 0.2],
+])('%o', (budget, percent, left) => {
+  const read = { id: '1', budgetType: 2 as const, ...budget }
+  expect([budgetProgress(read), budgetRemaining(read)]).toEqual([percent, left])
+})

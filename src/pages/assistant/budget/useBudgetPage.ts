@@ -1,0 +1,177 @@
+import { computed, ref, shallowRef } from 'vue'
+import { redirectToLogin } from '@/base/login/authCoordinator'
+import { goBack } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { showFailure } from '@/base/request/showError'
+import { isSameId, toFiniteNumber, toText } from '@/base/values'
+import { log } from '@/host/log'
+import { onPageShow } from '@/host/pages'
+import { modal, toast } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
+import { isTeamBook } from '../ledger/bookRules'
+import type { LedgerBudget, LedgerCategory } from '../ledger/ledgerApi'
+import { toCents } from '../ledger/money'
+import { getLedger } from '../ledger/useLedger'
+import { readAmount } from '../record/amountKeys'
+import { useLedgerBudget } from './useLedgerBudget'
+
+/** Share of the budget that is used, 0 to 100. */
+export function budgetProgress({ usedPercent, usedAmount, amount }: LedgerBudget): number {
+  const limit = toFiniteNumber(amount)
+  const percent = usedPercent ?? (limit ? (toFiniteNumber(usedAmount) / limit) * 100 : 0)
+  return Math.min(100, Math.max(0, toFiniteNumber(percent)))
+}
+export function budgetRemaining({ remainingAmount, usedAmount, amount }: LedgerBudget): number {
+  const left = remainingAmount == null ? toCents(amount) - toCents(usedAmount) : toCents(remainingAmount)
+  return Math.max(0, left) / 100
+}
+
+/** What may be spent in the month, in all and by category. */
+export function useBudgetPage() {
+  const ledger = getLedger()
+  const { currentBook } = ledger
+  const user = useUserStore()
+  const { isInSight, later } = useOwnPage()
+  const budget = useLedgerBudget(ledger)
+  const { totalBudget, categoryBudgets, saving } = budget
+
+  const isTeam = computed(() => isTeamBook(currentBook.value))
+  const editable = computed(() => !isTeam.value || ledger.canEditMonthlyBudget.value)
+
+  // --- loading
+
+  const status = ref<'waiting' | 'ready' | 'failed'>('waiting')
+  const expenseCategories = shallowRef<LedgerCategory[]>([])
+  let isLoading = false
+
+  async function open(): Promise<void> {
+    if (isLoading || status.value === 'ready') return
+    isLoading = true
+    status.value = 'waiting'
+    try {
+      if (!(await ledger.ensureBook())) return
+      await ledger.loadTeamContext()
+      if (!ledger.canViewMonthlyBudget.value) {
+        if (ledger.hasTeamContextFailed.value) throw new Error('权限加载失败')
+        toast({ title: '暂无预算查看权限' })
+        later(300, () => void goBack())
+        return
+      }
+      const [categories] = await Promise.all([ledger.loadCategories(1, true), budget.load()])
+      expenseCategories.value = categories.filter((one) => Number(one.type) === 1 && Number(one.status ?? 1) !== 0)
+      status.value = 'ready'
+    } catch (failure) {
+      status.value = 'failed'
+      log('error', '[assistant] 预算页加载失败:', failure)
+      if (isInSight()) showFailure(failure, '预算加载失败，请重试')
+    } finally {
+      isLoading = false
+    }
+  }
+  onPageShow(() => {
+    if (user.isLoggedIn) void open()
+    else redirectToLogin('/pages/assistant/budget')
+  })
+
+  const categoryName = ({ categoryId }: LedgerBudget): string =>
+    expenseCategories.value.find((one) => isSameId(one.id, categoryId))?.name ?? `分类 #${toText(categoryId)}`
+
+  function checkAmount(text: string): number | undefined {
+    const amount = readAmount(text.trim())
+    if (amount === undefined) toast({ title: '请输入正确的金额（最多两位小数）' })
+    return amount
+  }
+  /** True when it is done. */
+  async function run(write: Promise<boolean>, o: { done: string; what: string; failed: string }): Promise<boolean> {
+    try {
+      const isDone = await write
+      if (isDone) toast({ title: o.done, icon: 'success' })
+      return isDone
+    } catch (failure) {
+      log('error', `[assistant] ${o.what}失败:`, failure)
+      showFailure(failure, o.failed)
+      return false
+    }
+  }
+
+  // --- the month's total
+
+  const totalEditing = ref(false)
+  const totalInput = ref('')
+
+  function editTotal(): void {
+    if (!editable.value || totalEditing.value) return
+    totalInput.value = toText(totalBudget.value?.amount)
+    totalEditing.value = true
+  }
+  function cancelTotal(): void {
+    if (!saving.value) totalEditing.value = false
+  }
+  async function saveMonthlyBudget(): Promise<void> {
+    if (saving.value || !currentBook.value) return
+    const amount = checkAmount(totalInput.value)
+    if (amount === undefined) return
+    const write = budget.save({ budgetType: 1, amount })
+    if (await run(write, { done: '预算已保存', what: '保存月度预算', failed: '保存失败，请重试' }))
+      totalEditing.value = false
+  }
+
+  // --- budgets of single categories
+
+  const editorVisible = ref(false)
+  const editingBudget = shallowRef<LedgerBudget>()
+  const editorAmount = ref('')
+  const editorCategoryId = ref('')
+  const openedRowId = ref('')
+
+  /** Each category has one budget. */
+  const pickerCategories = computed(() =>
+    expenseCategories.value.filter(
+      ({ id }) =>
+        isSameId(id, editingBudget.value?.categoryId) ||
+        !categoryBudgets.value.some((one) => isSameId(one.categoryId, id)),
+    ),
+  )
+
+  function openBudgetEditor(edited?: LedgerBudget): void {
+    if (!editable.value) return
+    editingBudget.value = edited
+    editorCategoryId.value = toText(edited?.categoryId)
+    editorAmount.value = toText(edited?.amount)
+    editorVisible.value = true
+  }
+  function closeBudgetEditor(): void {
+    if (!saving.value) editorVisible.value = false
+  }
+  async function saveCategoryBudget(): Promise<void> {
+    if (saving.value || !currentBook.value) return
+    const amount = checkAmount(editorAmount.value)
+    if (amount === undefined) return
+    if (!editorCategoryId.value) return toast({ title: '请选择支出分类' })
+    const wanted = { budgetType: 2 as const, categoryId: editorCategoryId.value, amount }
+    const write = budget.save(wanted, editingBudget.value?.id)
+    if (await run(write, { done: '预算已保存', what: '保存预算', failed: '保存失败，请重试' }))
+      editorVisible.value = false
+  }
+
+  /** The budget that the buyer is being asked about. */
+  let asked = ''
+  async function deleteBudget(gone: LedgerBudget): Promise<void> {
+    if (saving.value || asked) return
+    asked = gone.id
+    openedRowId.value = ''
+    const { confirm } = await modal({
+      ...{ title: '删除分类预算', content: `确定删除“${categoryName(gone)}”预算吗？` },
+      ...{ confirmText: '删除', confirmColor: '#ff4d4f' },
+    }).finally(() => (asked = ''))
+    if (!confirm || saving.value) return
+    await run(budget.remove(gone.id), { done: '预算已删除', what: '删除预算', failed: '删除失败，请重试' })
+  }
+
+  return {
+    ...{ isTeam, editable, status, open, totalBudget, categoryBudgets, saving, categoryName },
+    ...{ totalEditing, totalInput, editTotal, cancelTotal, saveMonthlyBudget },
+    ...{ editorVisible, editingBudget, editorAmount, editorCategoryId, pickerCategories, openedRowId },
+    ...{ openBudgetEditor, closeBudgetEditor, saveCategoryBudget, deleteBudget },
+  }
+}

@@ -1,0 +1,227 @@
+import { computed, ref } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { listOf } from '@/base/lists/paging'
+import { redirectToLogin } from '@/base/login/authCoordinator'
+import { sendOnce } from '@/base/request/sendOnce'
+import { showFailure } from '@/base/request/showError'
+import { isSameId, sleep, toText } from '@/base/values'
+import { log } from '@/host/log'
+import { onPageShow } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
+import { isPlatformCategory } from '../ledger/bookRules'
+import {
+  createLedgerCategory,
+  fetchLedgerCategories,
+  fetchLedgerIcons,
+  removeLedgerCategory,
+  updateLedgerCategorySort,
+  type LedgerCategory,
+  type LedgerCategoryType,
+  type LedgerIcon,
+} from '../ledger/ledgerApi'
+import { getLedger } from '../ledger/useLedger'
+import { inOrderOf, useCategoryDrag } from './useCategoryDrag'
+
+/** ms that a deleted row takes to fade */
+const FADE = 180
+const NAME_LENGTH = 4
+
+const typeOf = (category: LedgerCategory): LedgerCategoryType => (Number(category.type) === 1 ? 1 : 2)
+
+/** The book's categories: their order, the buyer's own ones, and new ones. */
+export function useCategorySettings() {
+  const ledger = getLedger()
+  const { bookId } = ledger
+  const user = useUserStore()
+
+  const currentTab = ref<LedgerCategoryType>(1)
+  const lists = ref<Record<LedgerCategoryType, LedgerCategory[]>>({ 1: [], 2: [] })
+  const visibleList = computed(() => lists.value[currentTab.value])
+
+  // --- loading
+
+  const status = ref<'waiting' | 'ready' | 'failed'>('waiting')
+  const loads = newestWins()
+
+  /** What is shown stays when it can't be loaded again. */
+  async function loadCategorySettings(): Promise<void> {
+    const id = bookId.value
+    if (!id) return
+    const isNewest = loads.start()
+    try {
+      const [expense, income] = await Promise.all([fetchLedgerCategories(id, 1), fetchLedgerCategories(id, 2)])
+      if (!isNewest() || id !== bookId.value) return
+      lists.value = { 1: listOf(expense), 2: listOf(income) }
+      status.value = 'ready'
+    } catch (failure) {
+      if (!isNewest()) return
+      if (status.value !== 'ready') status.value = 'failed'
+      log('error', '[assistant] 分类设置加载失败:', failure)
+      showFailure(failure, '分类加载失败，请重试')
+    }
+  }
+
+  let initializing = false
+  async function initCategorySettings(): Promise<void> {
+    if (initializing || status.value === 'ready') return
+    initializing = true
+    status.value = 'waiting'
+    try {
+      await ledger.ensureBook()
+      await loadCategorySettings()
+    } catch (failure) {
+      status.value = 'failed'
+      log('error', '[assistant] 分类设置加载失败:', failure)
+    } finally {
+      initializing = false
+    }
+  }
+  onPageShow(() => {
+    if (user.isLoggedIn) void initCategorySettings()
+    else redirectToLogin('/pages/assistant/category-settings')
+  })
+
+  // --- order
+
+  const openedRowId = ref('')
+  const deletingId = ref('')
+  const sortingId = ref('')
+
+  const drag = useCategoryDrag({
+    read: (of) => lists.value[typeOf(of)],
+    write: (of, list) => (lists.value[typeOf(of)] = list),
+    onDrop: (moved, before) => void saveOrder(moved, before),
+  })
+
+  function startCategoryDrag(category: LedgerCategory, event: Event): void {
+    if (deletingId.value || sortingId.value) return
+    openedRowId.value = ''
+    drag.start(category, event)
+  }
+
+  async function saveOrder(moved: LedgerCategory, before: readonly LedgerCategory[]): Promise<void> {
+    const type = typeOf(moved)
+    const place = lists.value[type].findIndex((one) => isSameId(one.id, moved.id))
+    if (place < 0 || !bookId.value) return
+    sortingId.value = moved.id
+    try {
+      await updateLedgerCategorySort({
+        ...{ bookId: bookId.value, categoryId: moved.id },
+        previousCategoryId: lists.value[type][place - 1]?.id,
+        nextCategoryId: lists.value[type][place + 1]?.id,
+      })
+      ledger.forgetCategories()
+    } catch (failure) {
+      log('error', '[assistant] 分类排序更新失败:', failure)
+      lists.value[type] = inOrderOf(before, lists.value[type])
+      showFailure(failure, '排序失败，已恢复')
+    } finally {
+      sortingId.value = ''
+    }
+  }
+
+  // --- deleting
+
+  /** Whether the server has a category; a failing look says nothing. */
+  const find = async (type: LedgerCategoryType, holds: (one: LedgerCategory) => boolean) =>
+    listOf(await fetchLedgerCategories(bookId.value, type)).find(holds)
+
+  async function deleteCategory(category: LedgerCategory): Promise<void> {
+    const book = bookId.value
+    if (isPlatformCategory(category) || deletingId.value || !book) return
+    const type = typeOf(category)
+    openedRowId.value = ''
+    deletingId.value = category.id
+    await sleep(FADE)
+    const before = lists.value[type]
+    const isGone = (one: LedgerCategory) => isSameId(one.id, category.id)
+    lists.value[type] = before.filter((one) => !isGone(one))
+    try {
+      await sendOnce(`ledger category delete ${category.id}`, {
+        send: () => removeLedgerCategory(category.id, book).then(() => true),
+        find: async () => ((await find(type, isGone)) ? undefined : true),
+      })
+      ledger.forgetCategories()
+      toast({ title: '已删除' })
+    } catch (failure) {
+      log('error', '[assistant] 删除分类失败:', failure)
+      lists.value[type] = before
+      await loadCategorySettings()
+      showFailure(failure, '删除失败，已恢复')
+    } finally {
+      deletingId.value = ''
+    }
+  }
+
+  // --- adding
+
+  const addDialogVisible = ref(false)
+  const icons = ref<LedgerIcon[]>([])
+  const newName = ref('')
+  const chosenIconId = ref('')
+  const adding = ref(false)
+  const iconLoads = newestWins()
+
+  async function loadCategoryIcons(): Promise<void> {
+    const isNewest = iconLoads.start()
+    try {
+      const list = listOf(await fetchLedgerIcons(currentTab.value))
+      if (!isNewest()) return
+      icons.value = list
+      chosenIconId.value = toText(list[0]?.id)
+    } catch (failure) {
+      if (!isNewest()) return
+      log('error', '[assistant] 图标列表加载失败:', failure)
+      showFailure(failure, '图标加载失败，请重试')
+    }
+  }
+  function openAddCategoryDialog(): void {
+    newName.value = chosenIconId.value = ''
+    icons.value = []
+    addDialogVisible.value = true
+    void loadCategoryIcons()
+  }
+  function closeAddCategoryDialog(): void {
+    if (!adding.value) addDialogVisible.value = false
+  }
+
+  async function addCategory(): Promise<void> {
+    const name = newName.value.trim()
+    const icon = icons.value.find(({ id }) => isSameId(id, chosenIconId.value))
+    const type = currentTab.value
+    const book = bookId.value
+    if (adding.value) return
+    if (!name || name.length > NAME_LENGTH) return toast({ title: '请输入不超过4个汉字的分类名称' })
+    if (!book || !icon) return toast({ title: '请选择分类图标' })
+    adding.value = true
+    const known = lists.value[type].map(({ id }) => toText(id))
+    try {
+      await sendOnce(`ledger category ${book} ${type} ${name}`, {
+        send: () =>
+          createLedgerCategory({
+            ...{ bookId: book, name, image: icon.iconUrl, type, isPlatformType: 0, status: 1 },
+            sortOrder: known.length + 1,
+          }).then(() => true),
+        find: async () =>
+          (await find(type, (one) => one.name === name && !known.includes(toText(one.id)))) ? true : undefined,
+      })
+      ledger.forgetCategories()
+      addDialogVisible.value = false
+      toast({ title: '添加成功', icon: 'success' })
+      void loadCategorySettings()
+    } catch (failure) {
+      log('error', '[assistant] 新增分类失败:', failure)
+      showFailure(failure, '添加失败，请重试')
+    } finally {
+      adding.value = false
+    }
+  }
+
+  return {
+    ...{ currentTab, visibleList, status, initCategorySettings, openedRowId, deletingId, sortingId, deleteCategory },
+    ...{ drag, startCategoryDrag },
+    ...{ addDialogVisible, icons, newName, chosenIconId, adding },
+    ...{ openAddCategoryDialog, closeAddCategoryDialog, loadCategoryIcons, addCategory },
+  }
+}

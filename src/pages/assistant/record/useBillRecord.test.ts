@@ -1,0 +1,110 @@
+import { expect, test, vi } from 'vitest'
+import { inPage } from '@/host/testing'
+import { personal, settle, team, useLedgerBackend } from '../ledger/testing'
+import { getLedger } from '../ledger/useLedger'
+import { useBillRecord } from './useBillRecord'
+
+let backs = 0
+const { backend, hold, count } = useLedgerBackend({ pages: { back: async () => void backs++ } })
+
+async function openRecord(query: Record<string, string> = {}) {
+  backs = 0
+  backend.answers['category/list'] ??= ({ bookId, type }: Record<string, string>) => [
+    { id: `${bookId}${type}`, name: Number(type) === 1 ? '鸡蛋' : '门店销售', type: Number(type) },
+  ]
+  const page = inPage(useBillRecord, { query })
+  await settle()
+  const type = (keys: string) => [...keys].forEach(page.result.pressAmountKey)
+  const tiles = () => page.result.categories.value.map(({ id }) => id)
+  return { ...page.result, page, type, tiles }
+}
+const sentBill = () => backend.sent.find(([path]) => /bill\/(add|update)/.test(path))?.[1]
+
+test('an expense is written into the book that is named above, and the page leaves once', async () => {
+  const releaseCount = hold('message/pendingCount')
+  const { selectRecordCategory, type, saveLedgerBill, selectedCategory } = await openRecord()
+  selectRecordCategory('11')
+  await releaseCount() // a late hint takes nothing back
+  expect(selectedCategory.value?.name).toBe('鸡蛋')
+  type('12.5')
+  void saveLedgerBill()
+  await saveLedgerBill()
+  await settle()
+  void saveLedgerBill()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(sentBill()).toEqual({
+    ...{ bookId: '1', type: 2, amount: 12.5, billDate: '2026-03-05', categoryId: '11', categoryName: '鸡蛋' },
+    isOrderBill: 0,
+  })
+  expect([count('bill/add'), backs, backend.toasts]).toEqual([1, 1, ['保存成功']])
+})
+
+test('a bill is changed with what it had, and only in its own book', async () => {
+  const bill = { id: '6', bookId: '1', type: 1, amount: 88, billDate: '2026-02-01', categoryId: '12', remark: '蛋糕' }
+  backend.answers['bill/getById'] = bill
+  const { form, recordDateLabel, saveLedgerBill, editingBillId } = await openRecord({ billId: '6' })
+  expect([editingBillId.value, form.value.amountText, recordDateLabel.value]).toEqual(['6', '88', '02月01日'])
+  await saveLedgerBill()
+  expect([sentBill(), backend.toasts]).toMatchObject([{ ...bill, categoryName: '门店销售' }, ['修改成功']])
+
+  for (const other of [
+    { ...bill, bookId: '2' },
+    { ...bill, isOrderBill: 1 },
+  ]) {
+    backend.answers['bill/getById'] = other
+    const { initialized, hasFailed } = await openRecord({ billId: '6' })
+    expect([initialized.value, hasFailed.value]).toEqual([false, true])
+  }
+})
+
+test('only categories of the type and book now needed are on offer', async () => {
+  const { tiles, selectRecordCategory, switchBillType, entryPanelVisible, form } = await openRecord()
+  selectRecordCategory('11')
+  const release = hold('category/list')
+  void switchBillType(1)
+  await settle()
+  expect([tiles(), entryPanelVisible.value]).toEqual([[], false])
+  void switchBillType(2)
+  await settle()
+  expect(tiles()).toEqual(['11'])
+  await release()
+  expect(tiles()).toEqual(['11'])
+
+  selectRecordCategory('11')
+  await getLedger().selectBook(team)
+  await settle()
+  expect([tiles(), form.value.categoryId]).toEqual([['21'], ''])
+  await getLedger().selectBook(personal)
+})
+
+test('while something else is saved the entry stays, and nothing is called saved', async () => {
+  const { selectRecordCategory, type, saveLedgerBill, form } = await openRecord()
+  const ledger = getLedger()
+  const release = hold('message/import')
+  void ledger.importPendingMessages({ messageIds: ['4'], categoryId: '11' })
+  selectRecordCategory('11')
+  type('3')
+  await saveLedgerBill()
+  expect([count('bill/add'), backend.toasts, form.value.amountText]).toEqual([0, [], '3'])
+  await release()
+  await saveLedgerBill()
+  expect([count('bill/add'), backend.toasts]).toEqual([1, ['保存成功']])
+})
+
+test('imported orders are imported, whatever becomes of the count after them', async () => {
+  const { orderImport } = await openRecord()
+  backend.answers['message/list'] = [
+    { id: '4', type: 1, orderAmount: 0.1 },
+    { id: '5', type: 1, orderAmount: 0.2 },
+  ]
+  await orderImport.openOrderImportSheet()
+  orderImport.toggleAllImportMessages()
+  expect([orderImport.selectedTotal.value, orderImport.areAllSelected.value]).toEqual([0.3, true])
+  backend.answers['message/pendingCount'] = 'lost'
+  await orderImport.confirmOrderImport()
+  await settle()
+  expect(backend.sent.find(([path]) => path === 'message/import')?.[1]).toEqual({
+    ...{ messageIds: ['4', '5'], categoryId: '11', bookId: '1' },
+  })
+  expect([backend.toasts.includes('导入成功'), orderImport.importSheetVisible.value]).toEqual([true, false])
+})

@@ -1,0 +1,270 @@
+import { computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
+import { formatDate } from '@/base/format'
+import { newestWins } from '@/base/lateAnswers'
+import { redirectToLogin } from '@/base/login/authCoordinator'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { goBack } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { showFailure } from '@/base/request/showError'
+import { isSameId, toFiniteNumber, toText } from '@/base/values'
+import { useDraft } from '@/components/forms/useDraft'
+import { after, now } from '@/host/clock'
+import { onKeyboardHeight } from '@/host/device'
+import { log } from '@/host/log'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { pickDate, toast } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
+import { useNewBill } from '../ledger/billWrites'
+import type { LedgerBill, LedgerBillSaveRequest, LedgerBillType } from '../ledger/ledgerApi'
+import { ownUserId } from '../ledger/session'
+import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
+import { readAmount, typeAmount } from './amountKeys'
+import { useOrderImport } from './useOrderImport'
+
+const today = () => formatDate(now())
+const isBillId = (text: string) => /^\d+$/.test(text) && text !== '0'
+
+/** What a type of bill has to do with categories and orders: their types run the other way round. */
+const SIDES = {
+  2: { type: 1, orders: '购物订单', bill: '支出' },
+  1: { type: 2, orders: '退款订单', bill: '收入' },
+} as const
+
+/** Notes what came in or went out, in a few taps. */
+export function useBillRecord() {
+  const ledger = getLedger()
+  const { currentBook, bookId } = ledger
+  const user = useUserStore()
+  const { leaveAfter } = useOwnPage()
+
+  const { form, takeAnswer, resumeDraft } = useDraft({
+    ...{ billType: 2 as LedgerBillType, categoryId: '', amountText: '', remark: '', billDate: today() },
+  })
+  const side = computed(() => SIDES[form.value.billType])
+  const editingBillId = ref('')
+
+  // --- categories
+
+  const categoryLoads = newestWins()
+  const categoriesStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
+  const categories = computed(() => ledger.categories.value.filter((one) => Number(one.type) === side.value.type))
+  const selectedCategory = computed(() => categories.value.find((one) => isSameId(one.id, form.value.categoryId)))
+
+  async function loadCategories(force = true): Promise<void> {
+    const isNewest = categoryLoads.start()
+    categoriesStatus.value = 'waiting'
+    try {
+      await ledger.loadCategories(side.value.type, force)
+      if (!isNewest()) return
+      categoriesStatus.value = 'ready'
+      if (!editingBillId.value && !selectedCategory.value) form.value.categoryId = '' // it was deleted
+    } catch (failure) {
+      if (!isNewest()) return
+      categoriesStatus.value = 'failed'
+      throw failure
+    }
+  }
+
+  // --- orders that wait to be noted
+
+  const pendingCount = computed(() => {
+    const { orderCount, refundCount } = ledger.pendingMessageCount.value
+    return side.value.type === 1 ? orderCount : refundCount
+  })
+  const orderTip = computed(() => `有${pendingCount.value}笔${side.value.orders}未入账，点击导入生成${side.value.bill}`)
+  /** A hint at the top: nobody waits for it, and nobody is told when it doesn't come. */
+  const loadPendingCount = () =>
+    ledger.loadPendingCount().catch((failure: unknown) => log('error', '[assistant] 待入账数量加载失败:', failure))
+  const orderImport = useOrderImport(
+    ledger,
+    () => side.value.type,
+    () => form.value.categoryId,
+  )
+
+  // --- opening
+
+  let query: Record<string, string> = {}
+  let initializing = false
+  const initialized = ref(false)
+  const hasFailed = ref(false)
+
+  async function loadBill(id: string): Promise<LedgerBill> {
+    const bill = await ledger.getBill(id)
+    if (!isSameId(bill?.bookId, bookId.value)) throw new Error('账单不属于当前账本')
+    if (toFiniteNumber(bill.isOrderBill) === 1) throw new Error('平台订单账单不支持修改')
+    return bill
+  }
+
+  async function initRecordPage(): Promise<void> {
+    if (initializing || initialized.value) return
+    if (!user.isLoggedIn) return void redirectToLogin('/pages/assistant/record')
+    initializing = true
+    hasFailed.value = false
+    const id = (query.billId ?? query.id ?? '').trim()
+    try {
+      await ledger.ensureBook()
+      const bill = isBillId(id) ? await loadBill(id) : undefined
+      if (bill) {
+        editingBillId.value = toText(bill.id)
+        takeAnswer({
+          ...{ billType: Number(bill.type) === 1 ? 1 : 2, categoryId: toText(bill.categoryId) },
+          ...{ amountText: toText(bill.amount), remark: toText(bill.remark), billDate: bill.billDate },
+        })
+      }
+      resumeDraft(`bill ${editingBillId.value}`)
+      await loadCategories()
+      initialized.value = true
+    } catch (failure) {
+      hasFailed.value = true
+      log('error', '[assistant] 记一笔页面初始化失败:', failure)
+      showFailure(failure, '账本或分类加载失败，请重试')
+    } finally {
+      initializing = false
+    }
+  }
+
+  onPageLoad((given) => {
+    query = given
+    if (query.type === 'income') takeAnswer({ billType: 1 })
+  })
+  onPageShow(() => {
+    if (user.isLoggedIn) void loadPendingCount()
+    if (!initialized.value) return void initRecordPage()
+    // only asks when they were changed meanwhile
+    loadCategories(false).catch((failure: unknown) => log('error', '[assistant] 分类加载失败:', failure))
+  })
+
+  /** Another book has other categories, and the entry goes on there. */
+  watch(bookId, async (id, before) => {
+    if (!initialized.value || !id || !before) return
+    form.value.categoryId = ''
+    await loadCategories().catch((failure: unknown) =>
+      log('error', '[assistant] 切换账本后的待入账数量加载失败:', failure),
+    )
+  })
+
+  // --- entering
+
+  /** From the tap on "done" on; after a success until the page has left. */
+  const submitting = ref(false)
+  const entryPanelVisible = computed(() => initialized.value && form.value.categoryId !== '')
+  const { remarkFocused, keyboardVisible, hideKeyboard } = useRemarkKeyboard()
+
+  async function switchBillType(type: LedgerBillType): Promise<void> {
+    if (submitting.value || type === form.value.billType) return
+    form.value.billType = type
+    form.value.categoryId = ''
+    hideKeyboard()
+    void loadPendingCount()
+    try {
+      await loadCategories()
+    } catch (failure) {
+      log('error', '[assistant] 切换记账类型失败:', failure)
+      showFailure(failure, '分类或待入账数量加载失败，请重试')
+    }
+  }
+
+  function selectRecordCategory(id: string): void {
+    if (submitting.value) return
+    const isChosen = isSameId(id, form.value.categoryId)
+    form.value.categoryId = isChosen ? '' : toText(id)
+    if (isChosen) hideKeyboard()
+  }
+
+  function pressAmountKey(key: string): void {
+    if (!submitting.value) form.value.amountText = typeAmount(form.value.amountText, key)
+  }
+
+  const recordDateLabel = computed(() => {
+    const { billDate } = form.value
+    const [year, month, day] = billDate.split('-')
+    if (billDate === today()) return '今天'
+    if (!year || !month || !day) return billDate
+    return Number(year) === new Date(now()).getFullYear() ? `${month}月${day}日` : `${year}/${month}/${day}`
+  })
+  async function pickRecordDate(): Promise<void> {
+    form.value.billDate = (await pickDate({ value: form.value.billDate })) ?? form.value.billDate
+  }
+
+  // --- saving
+
+  const isOthers = ({ userName }: LedgerBill) => {
+    const names = (own: boolean) =>
+      ledger.members.value.filter((row) => isSameId(row.userId, ownUserId()) === own).map((row) => row.userName)
+    return names(false).includes(userName) && !names(true).includes(userName)
+  }
+  const newBill = useNewBill(isOthers)
+
+  watch([bookId, () => form.value.categoryId, () => form.value.billDate], ([id, categoryId, billDate]) => {
+    if (!id || !categoryId || editingBillId.value || !selectedCategory.value) return
+    newBill.prepare({ bookId: id, type: form.value.billType, categoryId, billDate }).catch(() => {}) // saving asks again
+  })
+
+  function readBill(): LedgerBillSaveRequest | string {
+    const { billType, categoryId, billDate, amountText, remark } = form.value
+    const amount = readAmount(amountText)
+    if (!bookId.value) return '请选择账本'
+    if (!categoryId) return '请选择记账分类'
+    if (amount === undefined) return '请输入正确的金额（最多两位小数）'
+    if (!billDate) return '请选择日期'
+    const { name: categoryName, image: categoryIcon } = selectedCategory.value ?? {} // gone since: the bill keeps it
+    return {
+      ...{ bookId: bookId.value, categoryId, categoryName, categoryIcon },
+      ...{ billDate, amount, type: billType, isOrderBill: 0, remark: remark.trim() || undefined },
+    }
+  }
+
+  async function saveLedgerBill(): Promise<void> {
+    if (submitting.value || ledger.saving.value || !initialized.value) return
+    const bill = readBill()
+    if (typeof bill === 'string') return toast({ title: bill })
+    submitting.value = true
+    try {
+      const id = editingBillId.value || undefined
+      if (!(await ledger.saveBill({ ...bill, id }, newBill.save))) {
+        submitting.value = false
+        return
+      }
+      invalidatePageRefresh(LEDGER_HOME)
+      toast({ title: id ? '修改成功' : '保存成功', icon: 'success' })
+      leaveAfter(350, () => void goBack())
+    } catch (failure) {
+      submitting.value = false
+      invalidatePageRefresh(LEDGER_HOME) // without an answer it may stand there all the same
+      log('error', '[assistant] 保存账单失败:', failure)
+      showFailure(failure, '保存失败，请重试')
+    }
+  }
+
+  return {
+    ...{ form, editingBillId, currentBook, side, initialized, hasFailed, initRecordPage },
+    ...{ categories, categoriesStatus, selectedCategory, loadCategories, selectRecordCategory, switchBillType },
+    ...{ pendingCount, orderTip, orderImport, ledgerSaving: ledger.saving },
+    ...{ entryPanelVisible, submitting, pressAmountKey, recordDateLabel, pickRecordDate, saveLedgerBill },
+    ...{ remarkFocused, keyboardVisible, hideKeyboard },
+  }
+}
+
+/** While a remark is typed the phone's keyboard takes the keypad's place. */
+function useRemarkKeyboard() {
+  const remarkFocused = ref(false)
+  const keyboardVisible = ref(false)
+  let cancelHiding = () => {}
+
+  function hideKeyboard(): void {
+    remarkFocused.value = keyboardVisible.value = false
+  }
+  function handleKeyboardHeight({ height }: { height: number }): void {
+    cancelHiding()
+    if (height > 0) keyboardVisible.value = true
+    else cancelHiding = after(200, hideKeyboard) // some phones report 0 while another keyboard comes
+  }
+
+  let stop = () => {}
+  onMounted(() => (stop = onKeyboardHeight(handleKeyboardHeight)))
+  onBeforeUnmount(() => {
+    stop()
+    cancelHiding()
+  })
+  return { remarkFocused, keyboardVisible, hideKeyboard }
+}

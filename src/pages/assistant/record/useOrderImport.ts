@@ -1,0 +1,99 @@
+import { computed, ref } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { showFailure } from '@/base/request/showError'
+import { isSameId } from '@/base/values'
+import { log } from '@/host/log'
+import { toast } from '@/host/ui'
+import type { LedgerPendingType } from '../ledger/ledgerApi'
+import { addAmounts } from '../ledger/money'
+import { LEDGER_HOME, type Ledger } from '../ledger/useLedger'
+
+/** Takes paid orders, or refunds, into the book. `getCategoryId` names the category that is chosen on the page. */
+export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType, getCategoryId: () => string) {
+  const importSheetVisible = ref(false)
+  const importLoading = ref(false)
+  const selectedMessageIds = ref<string[]>([])
+
+  const importMessages = computed(() =>
+    ledger.pendingMessages.value.filter((message) => Number(message.type) === getType()),
+  )
+  const isSelected = (id: string) => selectedMessageIds.value.includes(id)
+  const areAllSelected = computed(
+    () => importMessages.value.length > 0 && importMessages.value.every(({ id }) => isSelected(id)),
+  )
+  const selectedTotal = computed(() =>
+    addAmounts(importMessages.value.filter(({ id }) => isSelected(id)).map(({ orderAmount }) => orderAmount)),
+  )
+
+  const loads = newestWins()
+
+  async function openOrderImportSheet(): Promise<void> {
+    if (importLoading.value || ledger.saving.value) return
+    const isNewest = loads.start()
+    const type = getType()
+    selectedMessageIds.value = []
+    importSheetVisible.value = importLoading.value = true
+    try {
+      await Promise.all([ledger.loadPendingMessages(type), ledger.loadCategories(type)])
+      if (!isNewest() || importMessages.value.length) return
+      importSheetVisible.value = false
+      toast({ title: '暂无待入账订单' })
+    } catch (failure) {
+      if (!isNewest()) return
+      log('error', '[assistant] 导入订单弹窗加载失败:', failure)
+      importSheetVisible.value = false
+      showFailure(failure, '订单加载失败，请重试')
+    } finally {
+      if (isNewest()) importLoading.value = false
+    }
+  }
+
+  function closeOrderImportSheet(): void {
+    if (ledger.saving.value) return
+    loads.cancel()
+    importSheetVisible.value = importLoading.value = false
+  }
+
+  function toggleImportMessage(id: string): void {
+    if (ledger.saving.value) return
+    selectedMessageIds.value = isSelected(id)
+      ? selectedMessageIds.value.filter((one) => one !== id)
+      : [...selectedMessageIds.value, id]
+  }
+  function toggleAllImportMessages(): void {
+    if (ledger.saving.value) return
+    selectedMessageIds.value = areAllSelected.value ? [] : importMessages.value.map(({ id }) => id)
+  }
+
+  async function confirmOrderImport(): Promise<void> {
+    if (ledger.saving.value || !selectedMessageIds.value.length) return
+    const offered = ledger.categories.value.filter((category) => Number(category.type) === getType())
+    const chosen = offered.find(({ id }) => isSameId(id, getCategoryId())) ?? offered[0]
+    if (!chosen) return toast({ title: '暂无可用记账分类' })
+    try {
+      const body = { messageIds: selectedMessageIds.value, categoryId: chosen.id }
+      if (!(await ledger.importPendingMessages(body))) return
+    } catch (failure) {
+      log('error', '[assistant] 订单导入失败:', failure)
+      return showFailure(failure, '导入失败，请重试')
+    }
+    importSheetVisible.value = false
+    selectedMessageIds.value = []
+    invalidatePageRefresh(LEDGER_HOME)
+    toast({ title: '导入成功', icon: 'success' })
+    ledger.loadPendingCount().catch((failure: unknown) => log('error', '[assistant] 待入账数量加载失败:', failure))
+  }
+
+  return {
+    ...{ importSheetVisible, importLoading, importMessages, selectedMessageIds, areAllSelected, selectedTotal },
+    ...{
+      openOrderImportSheet,
+      closeOrderImportSheet,
+      toggleImportMessage,
+      toggleAllImportMessages,
+      confirmOrderImport,
+    },
+  }
+}
+export type OrderImport = ReturnType<typeof useOrderImport>
