@@ -254,7 +254,7 @@ export function productCursor(c: Fields & { buyer: { id: string } | null }, list
   return { ...found, list: found.list.map((one) => summarize(one, c.buyer?.id, regionOf(c))) }
 }
 /** The second product family counts pages with `page` and `size`. */
-function listing(c: Fields & { buyer: { id: string } | null }, list: readonly Spu[]) {
+export function listing(c: Fields & { buyer: { id: string } | null }, list: readonly Spu[]) {
   const size = Math.max(1, c.number('size', 10))
   const from = (Math.max(1, c.number('page', 1)) - 1) * size
   const rows = sorted(list, c.text('sortBy')).slice(from, from + size)
@@ -318,15 +318,6 @@ export default defineFamily({
       listing(
         c,
         onSale().filter((one) => inCategory(one, c.text('id'))),
-      ),
-    '○ GET apis/product/buyer/listing/suppliers/:supplierId/products': (c) =>
-      listing(
-        c,
-        onSale().filter(
-          (one) =>
-            shop(one.shopId)?.supplierId === c.text('supplierId') &&
-            (!c.has('categoryId') || inCategory(one, c.text('categoryId'))),
-        ),
       ),
   },
   on: {

@@ -12,6 +12,18 @@ it('publishes a page with all eight blocks, an older one, and none', async () =>
   expect(await shopPage('shop.bare')).toBe('')
 })
 
+it("lists a supplier's products by his shop's own categories", async () => {
+  const [shop, categories] = await Promise.all([
+    call(`apis/supplier/buyer/shop/getById?shopId=${named('shop.draft')}`),
+    call(`apis/product/V1.0.0/buyer/shop-categories/list?shopId=${named('shop.draft')}`),
+  ])
+  const list = (categoryId: string) =>
+    call(`apis/product/buyer/listing/suppliers/${shop.data.supplierId}/products?size=50&categoryId=${categoryId}`)
+  const { data } = await list(categories.data[0].id)
+  expect(data.list.map(({ spuName }: { spuName: string }) => spuName)).toContain('28%白巧克力')
+  expect((await list('1')).data.total).toBe(0)
+})
+
 it("shows below a shop's own category only what that shop sells of it", async () => {
   const P = 'apis/product/V1.0.0/buyer'
   const inCategory = async (shop: string) => {

@@ -3,6 +3,7 @@ import { decorationOf } from '../seed/decorations'
 import {
   category,
   inCategory,
+  listing,
   matches,
   minPrice,
   onSale,
@@ -12,6 +13,7 @@ import {
   spus,
   summary,
   type Category,
+  type Spu,
 } from './catalog'
 import { summaryOf } from './review'
 import { shop } from './shop'
@@ -30,6 +32,9 @@ declare module '../kit' {
   }
 }
 
+const displayCategory = (id: string) => db.storefront.categories.find((one) => one.id === id)
+const isShownIn = (one: Spu, { shopId, shows }: DisplayCategory) => one.shopId === shopId && inCategory(one, shows.id)
+
 const tree = (shopId: string, parentId: string): object[] =>
   db.storefront.categories
     .filter((one) => one.shopId === shopId && one.parentId === parentId)
@@ -46,12 +51,20 @@ export default defineFamily({
       return productCursor(c, sorted(list, c.text('sort')))
     },
     '○ GET apis/product/V1.0.0/buyer/shop-categories/list': (c) => tree(c.text('shopId'), ''),
-    '○ GET apis/product/V1.0.0/buyer/shop-categories/products'(c, db) {
-      const shown = db.storefront.categories.find(({ id }) => id === c.text('displayCategoryId'))
-      const found = cursor(
+    // by one of the platform's categories or one of the shop's own
+    '○ GET apis/product/buyer/listing/suppliers/:supplierId/products'(c) {
+      const categoryId = c.text('categoryId')
+      const own = displayCategory(categoryId)
+      const isAsked = (one: Spu) => (own ? isShownIn(one, own) : !categoryId || inCategory(one, categoryId))
+      const isTheirs = (one: Spu) => shop(one.shopId)?.supplierId === c.text('supplierId')
+      return listing(
         c,
-        onSale().filter((one) => shown && one.shopId === shown.shopId && inCategory(one, shown.shows.id)),
+        onSale().filter((one) => isTheirs(one) && isAsked(one)),
       )
+    },
+    '○ GET apis/product/V1.0.0/buyer/shop-categories/products'(c) {
+      const own = displayCategory(c.text('displayCategoryId'))
+      const found = cursor(c, own ? onSale().filter((one) => isShownIn(one, own)) : [])
       const list = found.list.map((spu) => {
         const { goodRate, deliveryHint, shopScore } = summary(spu.id, c.buyer?.id, regionOf(c))
         return {
