@@ -132,6 +132,7 @@ export function useOrderDetail() {
     handlePackageLogistics: withOrder(({ orderId, subOrderId }, { packageId, packageNo }: OrderPackageGroup) =>
       openPage('/pages/order/logistics', { orderId, subOrderId, packageId, packageNo }),
     ),
+    handleShopClick: withOrder(({ shopId }) => openPage('/pages/supplier/home', { id: shopId })),
     handleProductClick(item: OrderItem): void {
       const id = toText(item.spuId || item.skuId || item.id)
       if (id) void openPage('/pages/product/detail', { id })
