@@ -59,18 +59,18 @@ export function useDecorationLoader(getShop: () => RuntimeShop | undefined) {
     }
   }
 
-  /** With a page of the same key, shown or on its way, only the context changes. */
+  /** Where a page of the same key is shown or on its way, or has failed, only the context changes. */
   async function load(context: RuntimeContext, { force = false } = {}): Promise<void> {
     const key = decorationCacheKey(context)
     const isSame = wanted !== undefined && decorationCacheKey(wanted) === key
     const isSameBuyer = wanted !== undefined && buyerKey(wanted) === buyerKey(context)
     wanted = context
-    errorMessage.value = ''
-    if (!force && isSame && (viewModel.value || loading.value)) {
+    if (!force && isSame && (viewModel.value || loading.value || errorMessage.value)) {
       if (viewModel.value && shownKey === key) runtimeContext.value = context
       return running
     }
 
+    errorMessage.value = ''
     const known = force ? undefined : decorationViewModelCache.read(key)
     if (!isSameBuyer) viewModel.value = undefined
     if (known) {
@@ -93,6 +93,10 @@ export function useDecorationLoader(getShop: () => RuntimeShop | undefined) {
     viewModel,
     runtimeContext,
     load,
+    retry(context: RuntimeContext): Promise<void> {
+      errorMessage.value = ''
+      return load(context)
+    },
     refresh: (context: RuntimeContext) => load(context, { force: true }),
   }
 }

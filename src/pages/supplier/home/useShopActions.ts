@@ -1,3 +1,4 @@
+import { oneAtATime } from '@/base/lateAnswers'
 import { promptLogin } from '@/base/login/authCoordinator'
 import { clearSession } from '@/base/login/clearSession'
 import { getSessionProblem } from '@/base/login/session'
@@ -16,6 +17,9 @@ export function useShopActions(getShop: () => RuntimeShop | undefined) {
 
   onPageShow(() => dropOwnShopAction(page))
 
+  const askFollowState = oneAtATime(() => favorites.fetchShopFavoriteStatus(getShop()?.shopId))
+  let followState: Promise<unknown> = Promise.resolve()
+
   async function act(action: ShopAction): Promise<void> {
     const shopId = parseShopId(getShop()?.shopId)
     const problem = getSessionProblem()
@@ -23,6 +27,7 @@ export function useShopActions(getShop: () => RuntimeShop | undefined) {
       if (problem === 'local-expired') clearSession(problem)
       if ((await promptLogin({ reason: problem })) === 'confirm') keepShopAction(action, shopId, page)
     } else if (action.kind === 'favorite') {
+      await followState // nothing can be changed while the server is asked
       await favorites.setShopFavorite(shopId, action.followed)
     } else {
       await cart.handleCartAction({ id: action.spuId, spuName: '', mainImages: [], skus: [] })
@@ -31,6 +36,7 @@ export function useShopActions(getShop: () => RuntimeShop | undefined) {
 
   return {
     cart,
+    loadFollowState: () => (followState = askFollowState()),
     /** Does what the button offered, whatever the server holds by now. */
     toggleFavorite: () => act({ kind: 'favorite', followed: getShop()?.isFollowed !== true }),
     addToCart: (spuId: string) => act({ kind: 'cart', spuId }),

@@ -71,7 +71,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     const detail = await fetchShopDetail(id, { force })
     if (!detail || !shopId.value) return
     favorites.syncShopFavoriteStatus(shopId.value, detail.isFollowed, token)
-    await favorites.fetchShopFavoriteStatus(shopId.value)
+    await actions.loadFollowState()
     await actions.resumePendingAction()
   }
   const { initCurrentAddressFromLocation } = useProductLocation()
@@ -85,7 +85,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     }
   })
   onPageShow(() => {
-    if (shopId.value && !loading.value) void favorites.fetchShopFavoriteStatus(shopId.value)
+    if (shopId.value && !loading.value) void actions.loadFollowState()
   })
 
   const refresh = oneAtATime(async () => {
