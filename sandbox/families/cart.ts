@@ -22,6 +22,9 @@ declare module '../kit' {
 
 const of = (buyerId: string): HeldLine[] => db.cart.get(buyerId) ?? []
 
+/** All that the buyer has in the cart, newest first. */
+export const cartOf = (buyerId: string): CartLine[] => of(buyerId)
+
 /** The buyer's lines with these ids, in the cart's order. */
 export const lines = (buyerId: string, ids: readonly string[]): CartLine[] =>
   of(buyerId).filter(({ id }) => ids.includes(id))

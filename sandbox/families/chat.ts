@@ -1,7 +1,25 @@
 import { randomBytes } from 'node:crypto'
-import { clock, db, defineFamily, emit, HOUR, newId, origin, page, picture, Refusal, SECOND } from '../kit'
+import {
+  clock,
+  DAY,
+  db,
+  defineFamily,
+  emit,
+  HOUR,
+  name,
+  named,
+  newId,
+  origin,
+  page,
+  picture,
+  Refusal,
+  SECOND,
+} from '../kit'
 import type { Call } from '../kit'
+import { seedConversations } from '../seed/conversations'
+import { cardOf } from './chatCards'
 import { buyer, tokenOf } from './login'
+import { showTo } from './media'
 import { shop } from './shop'
 
 /** What a message says: its text, and a card, picture or video in a record. */
@@ -64,7 +82,7 @@ function userIdOf(owner: string): string {
   db.chat.userIds.set(owner, id)
   return id
 }
-const ownerOf = (userId: string) => [...db.chat.userIds].find(([, id]) => id === userId)?.[0] ?? ''
+export const ownerOf = (userId: string) => [...db.chat.userIds].find(([, id]) => id === userId)?.[0] ?? ''
 
 const ofUser = (userId: string) => db.chat.conversations.filter(({ members }) => members.includes(userId))
 
@@ -82,14 +100,29 @@ export function sessionOf(userId: string, token: string): ChatSession | undefine
 
 /** Stores a message and tells the gateway whom to bring it to. */
 export function post(conversation: Conversation, senderId: string, { text, records }: Content): ChatMessage {
-  const sequenceId = conversation.messages.length + 1
+  const sequenceId = (conversation.messages.at(-1)?.sequenceId ?? 0) + 1
   const message = { id: newId(), senderId, text, records, time: clock.now(), sequenceId }
   conversation.messages.push(message)
+  const { objectKey } = fieldsOf(records)
+  if (objectKey) conversation.members.forEach((id) => showTo(ownerOf(id), String(objectKey)))
   conversation.read.set(senderId, message)
   const to = conversation.members.filter((id) => id !== senderId)
   emit('chat.message', { message, groupId: conversation.groupId, to })
   if (buyer(ownerOf(senderId))) replyLater(conversation, message)
   return message
+}
+
+/** A message of one of the user's conversations. */
+export function messageOf(userId: string, messageId: string) {
+  for (const conversation of ofUser(userId)) {
+    const message = conversation.messages.find(({ id }) => id === messageId)
+    if (message) return { conversation, message }
+  }
+  return undefined
+}
+export const rewrite = (message: ChatMessage, content: Content): void => void Object.assign(message, content)
+export function recall(conversation: Conversation, message: ChatMessage): void {
+  conversation.messages = conversation.messages.filter((one) => one !== message)
 }
 
 /** Shops and the platform answer by themselves, other buyers don't. */
@@ -100,15 +133,16 @@ function replyLater(conversation: Conversation, { text, records }: ChatMessage) 
   clock.at(clock.now() + REPLY_TIME, () => post(conversation, other, { text: answer, records: [] }))
 }
 
-/** The kind that the message's record names, 1 for a text. */
-function typeOf({ records: [record] }: Content): number {
-  if (!record) return 1
+/** What the message's record holds, if it is readable at all. */
+function fieldsOf([record]: readonly Uint8Array[]): Record<string, unknown> {
   try {
-    return Number(JSON.parse(Buffer.from(record).toString()).messageType) || 1
+    return record ? JSON.parse(Buffer.from(record).toString()) : {}
   } catch {
-    return 1
+    return {}
   }
 }
+/** 1 for a text. */
+const typeOf = ({ records }: Content): number => Number(fieldsOf(records).messageType) || 1
 
 const iso = (time?: number) => (time === undefined ? '' : new Date(time).toISOString())
 
@@ -135,7 +169,8 @@ function view(conversation: Conversation, userId: string) {
     lastMessageTime: iso(last?.time),
     lastReadMessageId: lastRead?.id ?? '',
     lastReadTime: iso(lastRead?.time),
-    unreadCount: messages.slice(lastRead?.sequenceId ?? 0).filter(({ senderId }) => senderId !== userId).length,
+    unreadCount: messages.filter((one) => one.sequenceId > (lastRead?.sequenceId ?? 0) && one.senderId !== userId)
+      .length,
   }
 }
 
@@ -149,7 +184,7 @@ function face({ members }: Conversation, userId: string): [title: string, avatar
 }
 
 /** The conversation of two, begun when there is none. */
-function between(own: string, conversationType: Conversation['conversationType'], other: string) {
+function between(own: string, conversationType: Conversation['conversationType'], other: string): Conversation {
   const [userId, otherId] = [userIdOf(own), userIdOf(other)]
   let found = ofUser(userId).find(({ members }) => members.includes(otherId))
   if (!found) {
@@ -164,10 +199,13 @@ function between(own: string, conversationType: Conversation['conversationType']
     }
     db.chat.conversations.push(found)
   }
-  return view(found, userId)
+  return found
 }
+const begin = (c: Call, conversationType: Conversation['conversationType'], other: string) =>
+  view(between(c.buyer.id, conversationType, other), userIdOf(c.buyer.id))
 
-function own(c: Call): { conversation: Conversation; userId: string } {
+/** Refuses what is not the buyer's. */
+export function ownConversation(c: Call): { conversation: Conversation; userId: string } {
   const userId = userIdOf(c.buyer.id)
   const conversation = ofUser(userId).find(({ id }) => id === c.text('id'))
   if (!conversation) throw new Refusal('会话不存在')
@@ -176,9 +214,16 @@ function own(c: Call): { conversation: Conversation; userId: string } {
 
 const lastTime = ({ messages, createdTime }: Conversation) => messages.at(-1)?.time ?? createdTime
 
+/** A picture as the other side sends one. */
+function imageOf(objectKey: string): Content {
+  const image = { messageType: 2, version: 1, provider: 'ali-oss', objectKey, name: '图片.svg', preview: '[图片]' }
+  const fields = { ...image, mediaType: 'image/svg+xml', size: 20_000, width: 900, height: 900 }
+  return { text: image.preview, records: [Buffer.from(JSON.stringify(fields))] }
+}
+
 export default defineFamily({
   name: 'chat',
-  after: ['login', 'shop'],
+  after: ['login', 'shop', 'catalog', 'order', 'review', 'invoice', 'aftersale'], // order cards tell of all of them
   routes: {
     'POST apis/im/buyer/chat/session'(c, db) {
       const session = {
@@ -198,14 +243,14 @@ export default defineFamily({
     },
     'POST apis/im/buyer/chat/conversations/merchant'(c) {
       if (!shop(c.text('shopId'))) throw new Refusal('店铺不存在')
-      return between(c.buyer.id, 1, c.text('shopId'))
+      return begin(c, 1, c.text('shopId'))
     },
     'POST apis/im/buyer/chat/conversations/recruit'(c) {
       const peer = c.text('peerBuyerId')
       if (!buyer(peer) || peer === c.buyer.id) throw new Refusal('暂时无法联系对方')
-      return between(c.buyer.id, 2, peer)
+      return begin(c, 2, peer)
     },
-    'POST apis/im/buyer/chat/conversations/platform-support': (c) => between(c.buyer.id, 4, PLATFORM),
+    'POST apis/im/buyer/chat/conversations/platform-support': (c) => begin(c, 4, PLATFORM),
     'POST apis/im/buyer/chat/conversations/page'(c) {
       const userId = userIdOf(c.buyer.id)
       const newestFirst = ofUser(userId).sort((a, b) => lastTime(b) - lastTime(a))
@@ -213,7 +258,7 @@ export default defineFamily({
       return { ...found, list: found.list.map((conversation) => view(conversation, userId)) }
     },
     'GET apis/im/buyer/chat/conversations/:id'(c) {
-      const { conversation, userId } = own(c)
+      const { conversation, userId } = ownConversation(c)
       const owners = conversation.members.map(ownerOf)
       const withShop = owners.map(shop).find(Boolean)
       const peer = owners.map(buyer).find((one) => one && one.id !== c.buyer.id)
@@ -230,22 +275,25 @@ export default defineFamily({
       }
     },
     'POST apis/im/buyer/chat/conversations/:id/prepare-send'(c) {
-      const { conversation, userId } = own(c)
+      const { conversation, userId } = ownConversation(c)
       return { conversationId: conversation.id, readyToSend: 1, ...target(conversation, userId) }
     },
     'POST apis/im/buyer/chat/conversations/:id/read'(c) {
-      const { conversation, userId } = own(c)
+      const { conversation, userId } = ownConversation(c)
       const message = conversation.messages.find(({ id }) => id === c.text('messageId'))
       if (!message) throw new Refusal('消息不存在')
       if (message.sequenceId > (conversation.read.get(userId)?.sequenceId ?? 0)) conversation.read.set(userId, message)
     },
   },
   controls: {
-    'chat.say { conversationId, text }'(args, db) {
+    /** `card`: a product, a shop's part of an order or an after-sales case; `image`: the key of a picture */
+    'chat.say { conversationId, text?, card?, image? }'(args, db) {
       const conversation = db.chat.conversations.find(({ id }) => id === args.text('conversationId'))
       const other = conversation?.members[1]
       if (!other) throw new Refusal(`no conversation ${args.text('conversationId')}`)
-      return post(conversation, other, { text: args.text('text', '您好，请问有什么可以帮您？'), records: [] }).id
+      const text = args.text('text', '您好，请问有什么可以帮您？')
+      if (args.has('image')) return post(conversation, other, imageOf(args.text('image'))).id
+      return post(conversation, other, args.has('card') ? cardOf(args.text('card')) : { text, records: [] }).id
     },
     'chat.autoReply { on }'(args, db) {
       db.chat.autoReply = args.flag('on')
@@ -260,5 +308,18 @@ export default defineFamily({
   },
   seed(db) {
     db.chat = { conversations: [], sessions: new Map(), userIds: new Map(), autoReply: true }
+    for (const { label, type, other, lines, unread = 0 } of seedConversations()) {
+      const conversation = between(named('demo'), type, other)
+      name(label, conversation.id)
+      const [buyerId = '', otherId = ''] = conversation.members
+      lines.forEach(([who, ago, what], i) => {
+        const content = typeof what === 'string' ? { text: what, records: [] } : what
+        const senderId = who === '→' ? buyerId : otherId
+        const message = { id: newId(), senderId, ...content, time: clock.now() - ago, sequenceId: i + 1 }
+        conversation.messages.push(message)
+        if (i < lines.length - unread) conversation.read.set(buyerId, message)
+      })
+      conversation.createdTime = conversation.messages[0]?.time ?? clock.now() - 8 * DAY
+    }
   },
 })

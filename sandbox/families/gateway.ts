@@ -1,6 +1,15 @@
-import { clock, defineFamily } from '../kit'
+import { clock, defineFamily, Refusal } from '../kit'
 import { schema } from '../gateway/schema'
-import { conversationsWith, post, sessionOf, type ChatMessage, type ChatSession } from './chat'
+import {
+  conversationsWith,
+  messageOf,
+  post,
+  recall,
+  rewrite,
+  sessionOf,
+  type ChatMessage,
+  type ChatSession,
+} from './chat'
 
 /** The messaging gateway: requests and notifications, one to a frame; an empty frame answers an empty frame. */
 
@@ -10,7 +19,7 @@ const PelkoNotification = schema.lookupType('PelkoNotification')
 /** The requests that it serves. A zero that the schema leaves out on the line is absent here. */
 interface Request {
   requestId?: string
-  createSessionRequest?: { userId?: string; password?: string }
+  createSessionRequest?: { userId?: string; password?: string; deviceType?: number }
   deleteSessionRequest?: object
   createMessageRequest?: { groupId?: string; recipientId?: string; text?: string; records: Uint8Array[] }
   queryMessagesRequest?: {
@@ -21,6 +30,8 @@ interface Request {
     maxCount?: number
     descending?: boolean
   }
+  updateMessageRequest?: { messageId?: string; text?: string; records: Uint8Array[]; recallDate?: string }
+  updateUserOnlineStatusRequest?: { userStatus?: number; deviceTypes: number[] }
 }
 interface Answer {
   code: number
@@ -34,16 +45,28 @@ const NO_SESSION = 1105
 const UNAUTHORIZED = 1106
 const AUTHENTICATION_FAILED = 2011
 const SESSION_EXISTS = 2103
+const NOT_SENDER = 5101
+const RECALLS_NOTHING = 5200
+const DISCONNECTED_BY_OTHER_DEVICE = 501
 const DISCONNECTED_BY_ADMIN = 600
+
+const OFFLINE = 1
+/** The first record of a system message that takes others back; their ids follow. */
+const RECALL = 1
 
 /** The WebSocket close code for a frame that can't be read. */
 const UNREADABLE = 1007
 
 const lines = new Set<Line>()
 
+/** What happens to the next messages: the gateway takes them and says nothing, or the connection breaks before or after. */
+type Loss = 'answer' | 'connection' | 'message'
+let losses: Loss[] = []
+
 /** One client's connection. */
 export class Line {
   session?: ChatSession
+  private deviceType = 0
 
   constructor(
     private readonly send: (frame: Uint8Array) => void,
@@ -64,22 +87,46 @@ export class Line {
   receive(frame: Uint8Array): void {
     if (!frame.length) return this.send(frame)
     const request: Request = PelkoRequest.toObject(PelkoRequest.decode(frame), { longs: String, arrays: true })
-    this.notify({ requestId: request.requestId, ...this.answer(request) })
+    const loss = request.createMessageRequest && losses.shift()
+    if (loss === 'message') return this.close()
+    const answer = { requestId: request.requestId, ...this.answer(request) }
+    if (!loss) this.notify(answer)
+    else if (loss === 'connection') this.close()
   }
 
   private answer(request: Request): Answer {
     const { createSessionRequest, deleteSessionRequest, createMessageRequest, queryMessagesRequest } = request
+    const { updateMessageRequest, updateUserOnlineStatusRequest } = request
     if (createSessionRequest) return this.createSession(createSessionRequest)
     if (!this.session) return { code: NO_SESSION }
     if (createMessageRequest) return createMessage(this.session.userId, createMessageRequest)
     if (queryMessagesRequest) return queryMessages(this.session.userId, queryMessagesRequest)
+    if (updateMessageRequest) return updateMessage(this.session.userId, updateMessageRequest)
+    if (updateUserOnlineStatusRequest) return this.updateStatus(this.session.userId, updateUserOnlineStatusRequest)
     if (!deleteSessionRequest) return { code: INVALID_REQUEST }
     this.session = undefined
     return { code: OK }
   }
 
-  private createSession({ userId = '', password = '' }: NonNullable<Request['createSessionRequest']>): Answer {
+  /** Nobody sees a status here; offline ends the user's sessions on these devices. */
+  private updateStatus(
+    userId: string,
+    { userStatus, deviceTypes }: NonNullable<Request['updateUserOnlineStatusRequest']>,
+  ): Answer {
+    if (userStatus !== OFFLINE) return { code: OK }
+    for (const line of lines) {
+      const isMeant = !deviceTypes.length || deviceTypes.includes(line.deviceType)
+      if (line === this || line.session?.userId !== userId || !isMeant) continue
+      line.notify({ closeStatus: DISCONNECTED_BY_OTHER_DEVICE, code: OK })
+      line.close()
+    }
+    return { code: OK }
+  }
+
+  private createSession(request: NonNullable<Request['createSessionRequest']>): Answer {
+    const { userId = '', password = '', deviceType = 0 } = request
     if (this.session) return { code: SESSION_EXISTS }
+    this.deviceType = deviceType
     this.session = sessionOf(userId, password)
     if (!this.session) return { code: AUTHENTICATION_FAILED }
     return { code: OK, data: { userSession: { sessionId: this.session.token.slice(0, 8), serverId: 'sandbox' } } }
@@ -94,6 +141,36 @@ function createMessage(
   if (!conversation) return { code: UNAUTHORIZED }
   const { id, time } = post(conversation, userId, { text, records })
   return { code: OK, data: { long: id }, timestamp: time }
+}
+
+/** Its sender writes a message anew, or takes it back. */
+function updateMessage(
+  userId: string,
+  { messageId = '', text, records, recallDate }: NonNullable<Request['updateMessageRequest']>,
+): Answer {
+  const found = messageOf(userId, messageId)
+  if (!found) return { code: RECALLS_NOTHING }
+  const { conversation, message } = found
+  if (message.senderId !== userId) return { code: NOT_SENDER }
+  const to = conversation.members.filter((id) => id !== userId)
+  if (recallDate === undefined) {
+    rewrite(message, { text: text ?? message.text, records: records.length ? records : message.records })
+    relay(userId, to, { updateMessageRequest: { messageId, text: message.text, records: message.records } })
+    return { code: OK }
+  }
+  recall(conversation, message)
+  const id = Buffer.alloc(8)
+  id.writeBigInt64BE(BigInt(messageId))
+  const notice = { isSystemMessage: true, deliveryDate: clock.now(), records: [Buffer.of(RECALL), id] }
+  const { groupId } = conversation
+  relay(userId, to, { createMessageRequest: { ...notice, ...(groupId ? { groupId } : { recipientId: to[0] }) } })
+  return { code: OK }
+}
+
+function relay(requesterId: string, to: readonly string[], relayedRequest: object): void {
+  for (const line of lines) {
+    if (line.session && to.includes(line.session.userId)) line.notify({ requesterId, relayedRequest })
+  }
 }
 
 /** What one conversation's messages have to tell about whom they go to. */
@@ -142,14 +219,17 @@ export default defineFamily({
   },
   controls: {
     'chat.drop': () => lines.forEach((line) => line.close()),
+    /** "answer": the gateway takes the message and never says so; "connection": it breaks instead; "message": it breaks before */
+    'chat.lose { what, times? }'(args) {
+      const what = args.text('what', 'answer') as Loss
+      if (!['answer', 'connection', 'message'].includes(what)) throw new Refusal(`can't lose "${what}"`)
+      losses.push(...Array.from({ length: args.number('times', 1) }, () => what))
+    },
   },
   on: {
     'chat.message'({ message, groupId, to }) {
       const createMessageRequest = { messageId: message.id, ...addressed(message, groupId, to) }
-      for (const line of lines) {
-        if (!line.session || !to.includes(line.session.userId)) continue
-        line.notify({ requesterId: message.senderId, relayedRequest: { createMessageRequest } })
-      }
+      relay(message.senderId, to, { createMessageRequest })
     },
     'login.revoked'({ token }) {
       for (const line of lines) {
@@ -160,5 +240,8 @@ export default defineFamily({
     },
   },
   /** A fresh start knows none of the sessions. */
-  seed: () => lines.forEach((line) => line.close()),
+  seed() {
+    losses = []
+    lines.forEach((line) => line.close())
+  },
 })
