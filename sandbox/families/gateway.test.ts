@@ -75,6 +75,40 @@ it('serves a buyer who writes to a shop, until the login ends', async () => {
   vi.unstubAllGlobals()
 })
 
+it('takes messages back, writes them anew, and loses what a test wants lost', async () => {
+  vi.stubGlobal('WebSocket', WebSocket)
+  const [one, two] = [newBuyer(), newBuyer()]
+  await post('conversations/recruit', one, { peerBuyerId: two.buyerId })
+  const enter = async (buyer: Buyer) => {
+    const { gatewayUrl, pelkoUserId, token } = await post<Session>('session', buyer)
+    const client = new PelkoClient({ wsUrl: gatewayUrl, requestTimeout: 50 })
+    await client.userService.login({ userId: pelkoUserId, password: token })
+    return { ...client, messages: client.messageService, id: pelkoUserId }
+  }
+  const [sender, reader] = [await enter(one), await enter(two)]
+  const recalled = new Promise((resolve) =>
+    reader.messages.addMessageListener((_, { recalledMessageIds }) => {
+      if (recalledMessageIds.length) resolve(recalledMessageIds)
+    }),
+  )
+  const target = { targetId: reader.id }
+  const { data: wrong } = await sender.messages.sendMessage({ ...target, text: '十箱' })
+  const { data: unclear } = await sender.messages.sendMessage({ ...target, text: '两相' })
+  await expect(reader.messages.recallMessage({ messageId: wrong })).rejects.toMatchObject({ code: 5101 })
+  await sender.messages.recallMessage({ messageId: wrong })
+  await sender.messages.updateSentMessage({ messageId: unclear, text: '两箱' })
+  expect(await recalled).toEqual([wrong])
+
+  sandbox.control('chat.lose', { what: 'answer' })
+  await expect(sender.messages.sendMessage({ ...target, text: '谢谢' })).rejects.toMatchObject({ code: 102 })
+  sandbox.control('chat.lose', { what: 'message' })
+  await expect(sender.messages.sendMessage({ ...target, text: '再见' })).rejects.toMatchObject({ code: 301 })
+  const { data } = await reader.messages.queryMessages({ fromIds: [sender.id] })
+  expect(data.map(({ text }) => text)).toEqual(['两箱', '谢谢'])
+  await Promise.all([sender.driver.close(), reader.driver.close()])
+  vi.unstubAllGlobals()
+})
+
 /** The same numbers in every run (mulberry32). */
 function seeded(seed: number): () => number {
   return () => {
@@ -240,7 +274,7 @@ it('carries 10,000 messages over connections that break: none lost, none doubled
   wires.forEach((wire) => wire.cut())
   restore()
 
-  const stored = (db.chat.conversations[0]?.messages ?? []).map(({ id, text }) => [id, text] as const)
+  const stored = (db.chat.conversations.at(-1)?.messages ?? []).map(({ id, text }) => [id, text] as const)
   expect(cuts).toBeGreaterThan(300)
   expect(stored).toHaveLength(10_000)
   for (const [who, { known, heard, acknowledged }] of talkers.entries()) {

@@ -1,5 +1,6 @@
 import { cardContent, orderCard, productCard } from '../families/chatCards'
 import type { Content } from '../families/chat'
+import { partsOf } from '../families/order'
 import { DAY, HOUR, MINUTE, named, picture } from '../kit'
 
 /** Who says it ("→" the buyer), how long ago, and what: a text, or something made for the record. */
@@ -40,6 +41,10 @@ function longTalk(): Line[] {
   }).flat()
 }
 
+/** The newest order that this shop has sent out. */
+const orderOf = (shopId: string) =>
+  partsOf(named('demo')).find((one) => one.shopId === shopId && one.status >= 6 && one.status <= 8)?.id ?? ''
+
 /** The demo buyer's conversations: with whom, and what was said. The last `unread` answers are new. */
 export const seedConversations = (): {
   label: string
@@ -58,7 +63,7 @@ export const seedConversations = (): {
       ...longTalk(),
       ['→', 5 * HOUR, cardContent(productCard(named('spu.multi')))],
       ['←', 5 * HOUR - MINUTE, '这款耐烤，做面包夹馅也不会化开。'],
-      ['→', 4 * HOUR, cardContent(orderCard(named('order.7.part')))],
+      ['→', 4 * HOUR, cardContent(orderCard(orderOf(named('shop.full'))))],
       ['→', 4 * HOUR - MINUTE, '请问这单什么时候能到？'],
       ['←', 40 * MINUTE, '已经到杭州分拨中心了，今天下午送到您店里。'],
       ['←', 39 * MINUTE, '签收时请当面清点，有问题随时找我。'],

@@ -1,0 +1,76 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { db, named } from '../../sandbox/kit'
+import { openRoad } from './road'
+
+const chatOn = (page: Page) => page.frameLocator('iframe')
+const conversation = (label: string) => db.chat.conversations.find(({ id }) => id === named(label))
+const said = (label: string) => conversation(label)?.messages ?? []
+
+test('a buyer shows the shop a product, a picture and an order, hears back, and finds the chat again', async () => {
+  const { page, open, errors } = await openRoad({ buyer: 'demo' })
+  await open(`pages/product/detail?id=${named('spu.multi')}`)
+  await page.getByText('联系商家').click()
+  const chat = chatOn(page)
+  await chat.getByRole('heading', { name: '麦田物语烘焙原料' }).waitFor()
+  const before = said('chat.long').length
+
+  await chat.getByText('发送商品').click()
+  await chat.getByText('已收到您发来的[商品]').waitFor()
+  await chat.locator('input[type=file]').setInputFiles('sandbox/media/files/file/invoice.png')
+  await chat.getByText('已收到您发来的[图片]').waitFor()
+  await expect
+    .poll(() =>
+      chat
+        .getByAltText('聊天图片')
+        .last()
+        .evaluate((image: HTMLImageElement) => image.naturalWidth),
+    )
+    .toBeGreaterThan(0)
+  await chat.getByLabel('打开工具').click()
+  await chat.getByText('订单', { exact: true }).click()
+  await chat.getByRole('dialog').getByText('发送').first().click()
+  await chat.getByText('已收到您发来的[订单]').waitFor()
+  await chat.getByPlaceholder('在这里输入您的消息').fill('今天能到吗？')
+  await chat.getByPlaceholder('在这里输入您的消息').press('Enter')
+  await chat.getByText('您好，消息已收到').waitFor()
+  expect(said('chat.long').slice(before)).toHaveLength(8)
+
+  const list = chat.locator('.messages')
+  await chat.getByText('查看订单').last().scrollIntoViewIfNeeded()
+  const place = await list.evaluate((area) => area.scrollTop)
+  await chat.getByText('查看订单').last().click()
+  await page.getByText('价格明细').waitFor()
+  await page.getByLabel('返回').last().click()
+  await expect.poll(() => list.evaluate((area) => area.scrollTop)).toBe(place)
+  expect(errors).toEqual([])
+})
+
+test('what is unread stands in the list until it was on the screen', async () => {
+  const { page, open, control } = await openRoad({ buyer: 'demo' })
+  await open('pages/user/index')
+  await page.getByText('消息/会话').click()
+  const chat = chatOn(page)
+  const row = chat.locator('.row', { hasText: '麦田物语烘焙原料' })
+  expect(await row.locator('.unread').textContent()).toContain('2')
+  await control('chat.say', { conversationId: named('chat.long'), text: '货到了' })
+  await expect.poll(() => row.innerText()).toMatch(/货到了\s+3/)
+
+  await row.click()
+  await chat.getByText('货到了').waitFor()
+  const lastRead = () => conversation('chat.long')?.read.get(conversation('chat.long')?.members[0] ?? '')
+  await expect.poll(() => lastRead()?.text).toBe('货到了')
+  await chat.getByLabel('返回').click()
+  await expect.poll(() => row.locator('.unread').count()).toBe(0)
+})
+
+test('an ended login closes the chat, once', async () => {
+  const { page, open, control } = await openRoad({ buyer: 'demo' })
+  await open('pages/user/index')
+  await page.getByText('联系客服').click()
+  await chatOn(page).getByText('企业认证需要多久').waitFor()
+  await control('login.expire')
+  await page.getByText('登录已失效').first().waitFor()
+  await expect.poll(() => page.locator('iframe').count()).toBe(0)
+  expect(new URL(page.url()).pathname).toBe('/pages/user/index')
+})
