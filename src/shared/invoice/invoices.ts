@@ -1,5 +1,5 @@
-import type { PageQuery, ServerPage } from '@/base/lists/paging'
-import { httpClient } from '@/base/request/request'
+import { listOf, type PageQuery, type ServerPage } from '@/base/lists/paging'
+import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
 import type { BuyerOrder } from '@/shared/order/orders'
 
@@ -33,9 +33,9 @@ export interface InvoiceApplication {
   productQuantity?: number
   invoiceAmount?: number
   title?: string
-  titleType?: number
+  titleType?: InvoiceTitleType
   titleTypeText?: string
-  invoiceType?: number
+  invoiceType?: InvoiceType
   invoiceTypeText?: string
   taxNo?: string
   registeredAddress?: string
@@ -78,8 +78,10 @@ export interface InvoiceDetail {
   order: BuyerOrder | null
 }
 
-export function listInvoiceTitles(): Promise<InvoiceTitle[]> {
-  return httpClient.get(`${families.invoiceTitles}/list`)
+// What the buyer sends is quiet: while nobody knows whether it arrived, the caller looks before it speaks of a failure.
+
+export async function listInvoiceTitles(options?: RequestOptions): Promise<InvoiceTitle[]> {
+  return listOf(await httpClient.get<InvoiceTitle[] | null>(`${families.invoiceTitles}/list`, undefined, options))
 }
 
 export function getInvoiceTitle(invoiceId: string): Promise<InvoiceTitle> {
@@ -87,15 +89,15 @@ export function getInvoiceTitle(invoiceId: string): Promise<InvoiceTitle> {
 }
 
 export function addInvoiceTitle(body: Omit<InvoiceTitle, 'invoiceId'>): Promise<unknown> {
-  return httpClient.post(`${families.invoiceTitles}/add`, body)
+  return httpClient.post(`${families.invoiceTitles}/add`, body, quiet)
 }
 
 export function updateInvoiceTitle(body: InvoiceTitle): Promise<unknown> {
-  return httpClient.post(`${families.invoiceTitles}/update`, body)
+  return httpClient.post(`${families.invoiceTitles}/update`, body, quiet)
 }
 
 export function deleteInvoiceTitle(invoiceId: string): Promise<unknown> {
-  return httpClient.post(`${families.invoiceTitles}/delete`, { invoiceId })
+  return httpClient.post(`${families.invoiceTitles}/delete`, { invoiceId }, quiet)
 }
 
 /** `keyword` finds shop, product and order number. */
@@ -110,16 +112,21 @@ export function getInvoiceSetting(subOrderId: string): Promise<InvoiceSetting> {
 }
 
 export function submitInvoiceApplication(body: InvoiceApplyRequest): Promise<{ id?: string }> {
-  return httpClient.post(`${families.invoice}/apply`, body)
+  return httpClient.post(`${families.invoice}/apply`, body, quiet)
 }
 
 export function cancelInvoice(body: { subOrderId: string; cancelReason: string }): Promise<unknown> {
-  return httpClient.post(`${families.invoice}/cancel`, body)
+  return httpClient.post(`${families.invoice}/cancel`, body, quiet)
 }
 
 /** Without an application's id: the newest one of the order. */
-export function getInvoiceDetail(subOrderId: string, invoiceId?: string): Promise<InvoiceDetail> {
-  return httpClient.get(`${families.invoice}/detail`, { subOrderId, invoice_id: invoiceId || undefined })
+export function getInvoiceDetail(
+  subOrderId: string,
+  invoiceId?: string,
+  options?: RequestOptions,
+): Promise<InvoiceDetail> {
+  const query = { subOrderId, invoice_id: invoiceId || undefined }
+  return httpClient.get(`${families.invoice}/detail`, query, options)
 }
 
 export function sendInvoiceEmail(body: { subOrderId: string; email: string }): Promise<unknown> {

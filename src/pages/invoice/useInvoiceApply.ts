@@ -1,0 +1,153 @@
+import { computed, ref, shallowRef } from 'vue'
+import { listOf } from '@/base/lists/paging'
+import { isHandledAuthError } from '@/base/login/authError'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { openPage, replacePage } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { USER_PAGE } from '@/base/pagePath'
+import { quiet, UnansweredError } from '@/base/request/request'
+import { sendOnce } from '@/base/request/sendOnce'
+import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { toFiniteNumber, toText } from '@/base/values'
+import { useDraft } from '@/components/forms/useDraft'
+import { log } from '@/host/log'
+import { onPageLoad } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { textOrDash } from '@/shared/invoice/invoiceRules'
+import {
+  getInvoiceDetail,
+  getInvoiceSetting,
+  submitInvoiceApplication,
+  type InvoiceApplication,
+  type InvoiceSetting,
+  type InvoiceTitle,
+  type InvoiceTitleType,
+} from '@/shared/invoice/invoices'
+import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import {
+  applicationProblem,
+  emptyApplicationForm,
+  formOfTitle,
+  isEnterprise,
+  isSameApplication,
+  isSpecial,
+  PERSON,
+  toApplyRequest,
+} from './invoiceForm'
+
+type Content = NonNullable<InvoiceSetting['invoiceContents']>[number]
+
+/** An order has one application at a time; a closed one makes room for the next. */
+async function findOpenApplication(subOrderId: string): Promise<InvoiceApplication | undefined> {
+  try {
+    const { application } = await getInvoiceDetail(subOrderId, undefined, quiet)
+    return application && application.invoiceStatus !== 4 ? application : undefined
+  } catch (failure) {
+    if (failure instanceof UnansweredError || isHandledAuthError(failure)) throw failure
+    return undefined // the server has nothing to show
+  }
+}
+
+/** Asks for the invoice of one shop's part of an order. */
+export function useInvoiceApply() {
+  const { leaveAfter } = useOwnPage()
+  const { form, takeAnswer, resumeDraft } = useDraft(emptyApplicationForm)
+  const subOrderId = ref('')
+  const setting = shallowRef<InvoiceSetting>()
+  const loading = ref(false)
+  const hasFailed = ref(false)
+
+  const formOfContent = ({ code, name }: Content) => ({
+    invoiceContentCode: toText(code),
+    invoiceContent: toText(name),
+  })
+
+  async function load(): Promise<void> {
+    loading.value = true
+    hasFailed.value = false
+    try {
+      setting.value = await getInvoiceSetting(subOrderId.value)
+      const [first] = setting.value?.invoiceContents ?? []
+      if (first) takeAnswer(formOfContent(first))
+    } catch (failure) {
+      log('error', '[InvoiceApply] 加载开票信息失败:', failure)
+      hasFailed.value = true
+    } finally {
+      loading.value = false
+    }
+  }
+
+  onPageLoad((query) => {
+    subOrderId.value = query.subOrderId ?? ''
+    if (!subOrderId.value) return toast({ title: '子订单信息缺失' })
+    resumeDraft(`invoice ${subOrderId.value}`)
+    void load()
+  })
+
+  function handleTitleTypeChange(type: InvoiceTitleType): void {
+    form.value.titleType = type
+    if (type === 1) Object.assign(form.value, { invoiceType: 1, title: PERSON })
+    else if (form.value.title === PERSON) form.value.title = ''
+  }
+
+  function takeTitle(record: InvoiceTitle): void {
+    const chosen = formOfTitle(record)
+    // between the two kinds of a company's invoice the buyer has chosen here already, if the choice was in sight
+    if (isEnterprise(chosen) && isEnterprise(form.value)) chosen.invoiceType = form.value.invoiceType
+    Object.assign(form.value, chosen)
+  }
+
+  const canSubmit = computed(() => setting.value?.invoiceEnabled !== 0 && subOrderId.value !== '')
+
+  /** A try whose answer was lost may have arrived with what stood in the form then: that is what the buyer must see. */
+  async function showResult(made: Partial<InvoiceApplication>): Promise<void> {
+    const ids = { subOrderId: subOrderId.value }
+    if (!made.subOrderId || isSameApplication(made, form.value)) {
+      return replacePage('/pages/invoice/result', { ...ids, applicationId: toText(made.id) })
+    }
+    toast({ title: '该订单已提交过开票申请，请核对' })
+    await replacePage('/pages/invoice/detail', ids)
+  }
+
+  const submitting = ref(false)
+  async function submit(): Promise<void> {
+    if (submitting.value || !canSubmit.value) return
+    const problem = applicationProblem(form.value)
+    if (problem) return toast({ title: problem })
+    submitting.value = true // after a success until the page has gone
+    const sent = { ...form.value }
+    const id = subOrderId.value
+    try {
+      const made = await sendOnce<Partial<InvoiceApplication>>(`invoice ${id}`, {
+        send: async () => (await submitInvoiceApplication(toApplyRequest(id, sent))) ?? {},
+        find: () => findOpenApplication(id),
+      })
+      notifyOrderDataChanged()
+      invalidatePageRefresh(USER_PAGE)
+      leaveAfter(0, () => void showResult(made))
+    } catch (failure) {
+      submitting.value = false
+      log('error', '[InvoiceApply] 提交开票申请失败:', failure)
+      showFailure(failure, errorMessageOf(failure, '提交失败'))
+    }
+  }
+
+  return {
+    form,
+    setting,
+    loading,
+    hasFailed,
+    retry: load,
+    submitting,
+    invoiceAmount: computed(() => toFiniteNumber(setting.value?.invoiceAmount)),
+    orderNo: computed(() => textOrDash(setting.value?.subOrderNo)),
+    invoiceContents: computed(() => listOf(setting.value?.invoiceContents)),
+    isEnterprise: computed(() => isEnterprise(form.value)),
+    isSpecial: computed(() => isSpecial(form.value)),
+    canSubmit,
+    handleTitleTypeChange,
+    handleSelectTitle: () => openPage('/pages/invoice/titles', { mode: 'select' }, { selectInvoiceTitle: takeTitle }),
+    selectContent: (content: Content) => void Object.assign(form.value, formOfContent(content)),
+    submit,
+  }
+}

@@ -1,0 +1,108 @@
+import { computed, ref } from 'vue'
+import { usePagination } from '@/base/lists/usePagination'
+import { openPage } from '@/base/navigation/router'
+import { toFiniteNumber } from '@/base/values'
+import { onPageShow } from '@/host/pages'
+import { INVOICE_CENTER_TABS, INVOICE_STATUS_TABS, type InvoiceCenterTab } from '@/shared/invoice/invoiceRules'
+import { findInvoicePage, type InvoiceApplication } from '@/shared/invoice/invoices'
+import { toInvoiceListItem } from './invoiceListItem'
+import { useInvoiceTitles } from './useInvoiceTitles'
+
+/** The applications of one status, with a search of their own. */
+function useApplications(invoiceStatus: number) {
+  const keyword = ref('')
+  const count = ref(0)
+  const hasLoaded = ref(false)
+
+  async function ask(pageNum: number, pageSize: number, words = '') {
+    const answer = await findInvoicePage({ pageNum, pageSize, count: true, invoiceStatus, keyword: words })
+    const total = Math.max(0, toFiniteNumber(answer?.total))
+    if (!words) count.value = total // a search finds only some of them
+    return { list: answer?.list ?? [], total }
+  }
+  const pages = usePagination<InvoiceApplication>(({ page, size }) => ask(page, size, keyword.value), {
+    immediate: false,
+    getItemKey: ({ id }) => id,
+  })
+
+  async function refresh(): Promise<void> {
+    await pages.refresh()
+    if (!pages.loading.value && !pages.error.value) hasLoaded.value = true
+  }
+
+  return {
+    ...pages,
+    keyword,
+    count,
+    hasLoaded,
+    refresh,
+    loadCount: () => ask(1, 1).catch(() => {}), // the request has told of its failure
+    search(words: string): Promise<void> {
+      keyword.value = words
+      pages.reset() // what another search has found, or is still to find, doesn't count
+      return refresh()
+    },
+  }
+}
+type StatusTab = Exclude<InvoiceCenterTab['key'], 'titles'>
+
+/** The buyer's applications by status, and the saved titles. */
+export function useInvoiceCenter() {
+  const currentTab = ref<InvoiceCenterTab['key']>('issued')
+  const searchText = ref('')
+  const statuses = INVOICE_STATUS_TABS.map(({ key, status }) => [key, useApplications(status)])
+  const lists = Object.fromEntries(statuses) as Record<StatusTab, ReturnType<typeof useApplications>>
+  const shown = computed(() => lists[currentTab.value === 'titles' ? 'issued' : currentTab.value])
+  const titles = useInvoiceTitles({ autoFetch: false })
+
+  async function refresh(): Promise<void> {
+    if (currentTab.value === 'titles') return titles.fetchTitles()
+    await Promise.all([shown.value.refresh(), ...Object.values(lists).map((list) => list.loadCount())])
+  }
+  onPageShow(() => void refresh())
+
+  const refreshing = ref(false)
+
+  return {
+    /** with how many there are, where the buyer waits for something */
+    tabs: computed(() =>
+      INVOICE_CENTER_TABS.map(({ key, label }) => {
+        const count = key === 'issued' || key === 'processing' ? lists[key].count.value : 0
+        return { key, label: count > 0 ? `${label}(${count})` : label }
+      }),
+    ),
+    currentTab,
+    searchText,
+    displayInvoiceList: computed(() => shown.value.list.value.map(toInvoiceListItem)),
+    loading: computed(() => shown.value.loading.value),
+    hasFailed: computed(() => shown.value.error.value !== undefined),
+    hasMore: computed(() => shown.value.hasMore.value),
+    showEmpty: computed(() => shown.value.hasLoaded.value && !shown.value.list.value.length),
+    titles,
+    refresh,
+    refreshing,
+    async pullDown(): Promise<void> {
+      refreshing.value = true
+      await refresh()
+      refreshing.value = false
+    },
+    async loadMore(): Promise<void> {
+      if (currentTab.value !== 'titles') await shown.value.loadMore()
+    },
+
+    handleTabChange(key: InvoiceCenterTab['key']): void {
+      currentTab.value = key
+      if (key === 'titles') {
+        if (!titles.titles.value.length) void titles.fetchTitles()
+        return
+      }
+      const { keyword, hasLoaded, refresh: loadFirst } = lists[key]
+      searchText.value = keyword.value
+      if (!hasLoaded.value) void loadFirst()
+    },
+    handleSearch: (text: string) => shown.value.search(text.trim()),
+    handleInvoiceClick({ subOrderId, id }: InvoiceApplication): void {
+      if (subOrderId && id) void openPage('/pages/invoice/detail', { subOrderId, invoiceId: id })
+    },
+  }
+}

@@ -1,0 +1,195 @@
+import { computed, ref, shallowRef } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { openPage } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { quiet } from '@/base/request/request'
+import { sendOnce } from '@/base/request/sendOnce'
+import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { isEmail } from '@/base/validation'
+import { toText, toTrimmedId } from '@/base/values'
+import { openDocument } from '@/host/files'
+import { download } from '@/host/http'
+import { log } from '@/host/log'
+import { previewImage } from '@/host/media'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { actionSheet, loading as showLoading, toast } from '@/host/ui'
+import { canApplyInvoice, textOrDash, type InvoiceFile } from '@/shared/invoice/invoiceRules'
+import { cancelInvoice, getInvoiceDetail, sendInvoiceEmail, type InvoiceDetail } from '@/shared/invoice/invoices'
+import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { parseInvoiceFiles } from './invoiceFiles'
+
+const CANCEL_REASONS = ['信息填写有误', '暂时不需要开票', '其他原因']
+
+/** One application for an invoice: how far it is, its files, and what the buyer can do about it. */
+export function useInvoiceDetail() {
+  const { isOnTop } = useOwnPage()
+  const subOrderId = ref('')
+  let applicationId = ''
+  const detail = shallowRef<InvoiceDetail>()
+  const loading = ref(false)
+  const hasFailed = ref(false)
+
+  const application = computed(() => detail.value?.application ?? undefined)
+  const order = computed(() => detail.value?.order ?? undefined)
+  const status = computed(() => application.value?.invoiceStatus ?? 0)
+  const isProcessing = computed(() => status.value === 1 || status.value === 2)
+  const isIssued = computed(() => status.value === 3)
+  const isClosed = computed(() => status.value === 4)
+  const invoiceFiles = computed(() => parseInvoiceFiles(application.value?.invoiceFile))
+
+  // --- what the server says
+
+  const loads = newestWins()
+  async function fetchDetail(): Promise<void> {
+    if (!subOrderId.value) return
+    const isNewest = loads.start()
+    loading.value = true
+    try {
+      const answer = await getInvoiceDetail(subOrderId.value, applicationId)
+      if (!isNewest()) return
+      detail.value = answer
+      hasFailed.value = false
+    } catch (failure) {
+      log('error', '[InvoiceDetail] 获取发票详情失败:', failure)
+      if (isNewest()) hasFailed.value = true
+    } finally {
+      if (isNewest()) loading.value = false
+    }
+  }
+
+  onPageLoad((query) => {
+    subOrderId.value = query.subOrderId ?? ''
+    applicationId = query.invoiceId ?? ''
+    if (!subOrderId.value) toast({ title: '发票信息缺失' })
+  })
+  onPageShow(() => void fetchDetail())
+
+  // --- what the buyer does about it
+
+  /** A cancellation or a mail is under way. */
+  const operating = ref(false)
+  function fail(logText: string, title: string, failure: unknown) {
+    log('error', `[InvoiceDetail] ${logText}失败:`, failure)
+    showFailure(failure, errorMessageOf(failure, title))
+  }
+
+  async function handleCancel(): Promise<void> {
+    const { id = '' } = application.value ?? {}
+    if (operating.value) return
+    operating.value = true
+    try {
+      const choice = await actionSheet({ items: CANCEL_REASONS }).catch(() => undefined)
+      const cancelReason = choice && CANCEL_REASONS[choice.index]
+      if (!cancelReason) return
+      await sendOnce(`cancel invoice ${id}`, {
+        async send() {
+          await cancelInvoice({ subOrderId: subOrderId.value, cancelReason })
+          return true
+        },
+        async find() {
+          const { application: held } = await getInvoiceDetail(subOrderId.value, id, quiet)
+          return held?.invoiceStatus === 4 || undefined
+        },
+      })
+      notifyOrderDataChanged()
+      toast({ title: '申请已取消', icon: 'success' })
+      await fetchDetail()
+    } catch (failure) {
+      fail('取消开票申请', '取消失败', failure)
+    } finally {
+      operating.value = false
+    }
+  }
+
+  const emailModalVisible = ref(false)
+  const emailValue = ref('')
+
+  async function handleSendEmail(): Promise<void> {
+    if (!emailModalVisible.value || operating.value) return
+    const email = emailValue.value.trim()
+    if (!email) return toast({ title: '邮箱不能为空' })
+    if (!isEmail(email)) return toast({ title: '请输入正确的邮箱地址' })
+    operating.value = true
+    try {
+      await sendInvoiceEmail({ subOrderId: subOrderId.value, email })
+      const { application: shown, order: of = null } = detail.value ?? {}
+      if (shown) detail.value = { application: { ...shown, userEmail: email }, order: of }
+      emailModalVisible.value = false
+      toast({ title: '邮件发送成功', icon: 'success' })
+    } catch (failure) {
+      log('error', '[InvoiceDetail] 发送发票邮件失败:', failure)
+    } finally {
+      operating.value = false
+    }
+  }
+
+  // --- its files
+
+  let isOpening = false
+  async function openInvoice(url: string): Promise<void> {
+    if (isOpening) return
+    isOpening = true
+    const hideLoading = showLoading('文件加载中')
+    try {
+      const { statusCode, path } = await download({ url })
+      if (statusCode !== 200) throw new Error(`status ${statusCode}`)
+      if (isOnTop()) await openDocument({ path }).catch(() => toast({ title: '暂不支持预览该文件' }))
+    } catch (failure) {
+      log('error', '[InvoiceDetail] 下载发票失败:', failure)
+      toast({ title: '文件下载失败' })
+    } finally {
+      hideLoading()
+      isOpening = false
+    }
+  }
+
+  return {
+    loading,
+    hasFailed,
+    fetchDetail,
+    detail,
+    application,
+    order,
+    status,
+    statusText: computed(() => textOrDash(application.value?.invoiceStatusText)),
+    isProcessing,
+    isIssued,
+    isClosed,
+    canReapply: computed(
+      () => isClosed.value && canApplyInvoice(application.value?.canInvoice ?? order.value?.canInvoice),
+    ),
+    closeReason: computed(() =>
+      textOrDash(application.value?.closeReason, textOrDash(application.value?.remark, '开票申请已关闭')),
+    ),
+    invoiceFiles,
+    handlePreviewFile(file: InvoiceFile): void {
+      if (file.type === 'document') return void openInvoice(file.url)
+      const urls = invoiceFiles.value.filter(({ type }) => type === 'image').map(({ url }) => url)
+      previewImage({ urls, current: file.url }).catch(() => toast({ title: '暂不支持预览该文件' }))
+    },
+
+    operating,
+    handleCancel,
+    handleReapply: () => openPage('/pages/invoice/apply', { subOrderId: subOrderId.value }),
+    emailModalVisible,
+    emailValue,
+    handleOpenEmail(): void {
+      emailValue.value = toText(application.value?.userEmail)
+      emailModalVisible.value = true
+    },
+    handleCloseEmail(): void {
+      if (!operating.value) emailModalVisible.value = false
+    },
+    handleSendEmail,
+
+    openShop(): void {
+      const id = toTrimmedId(order.value?.shopId)
+      if (id) void openPage('/pages/supplier/home', { id })
+    },
+    openOrder(): void {
+      const { orderId, id, subOrderId: part } = order.value ?? {}
+      const ids = { orderId: toTrimmedId(orderId || id), subOrderId: toTrimmedId(part) }
+      if (ids.orderId || ids.subOrderId) void openPage('/pages/order/detail', ids)
+    },
+  }
+}

@@ -1,0 +1,98 @@
+import { computed, ref, shallowRef } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { goBack, openPage } from '@/base/navigation/router'
+import { quiet } from '@/base/request/request'
+import { sendOnce } from '@/base/request/sendOnce'
+import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { isSameId } from '@/base/values'
+import { log } from '@/host/log'
+import { onPageLoad, onPageShow, openerChannel } from '@/host/pages'
+import { modal, toast } from '@/host/ui'
+import { deleteInvoiceTitle, listInvoiceTitles, type InvoiceTitle } from '@/shared/invoice/invoices'
+
+const EDIT_PAGE = '/pages/invoice/title-edit'
+
+/** The buyer's saved titles: to manage, or for the application to choose one. */
+export function useInvoiceTitles({ autoFetch = true } = {}) {
+  const opener = openerChannel()
+  const titles = shallowRef<InvoiceTitle[]>([])
+  const loading = ref(false)
+  const hasLoaded = ref(false)
+  const selectMode = ref(false)
+
+  const loads = newestWins()
+  async function fetchTitles(): Promise<void> {
+    const isNewest = loads.start()
+    loading.value = true
+    try {
+      const list = await listInvoiceTitles()
+      if (!isNewest()) return
+      titles.value = list
+      hasLoaded.value = true
+    } catch (failure) {
+      log('error', '[InvoiceTitles] 获取发票抬头失败:', failure)
+    } finally {
+      if (isNewest()) loading.value = false
+    }
+  }
+
+  onPageLoad(({ mode }) => (selectMode.value = mode === 'select'))
+  if (autoFetch) onPageShow(() => void fetchTitles())
+
+  function handleEdit({ invoiceId }: InvoiceTitle): void {
+    if (invoiceId) void openPage(EDIT_PAGE, { invoiceId })
+  }
+
+  let isLeaving = false
+  async function handleTitleClick(title: InvoiceTitle): Promise<void> {
+    if (!selectMode.value) return handleEdit(title)
+    if (isLeaving) return
+    isLeaving = true // a second tap would close the opener too
+    opener?.emit('selectInvoiceTitle', title)
+    await goBack()
+    isLeaving = false
+  }
+
+  /** Of the title that the buyer is being asked about, or that is being deleted. */
+  const deletingId = ref('')
+  async function handleDelete({ invoiceId }: InvoiceTitle): Promise<void> {
+    if (!invoiceId || deletingId.value) return
+    deletingId.value = invoiceId
+    try {
+      const content = '确定删除该发票抬头吗？'
+      if (!(await modal({ title: '删除抬头', content, confirmText: '删除' })).confirm) return
+      await sendOnce(`delete invoice title ${invoiceId}`, {
+        async send() {
+          await deleteInvoiceTitle(invoiceId)
+          return true
+        },
+        async find() {
+          const left = await listInvoiceTitles(quiet)
+          return !left.some((one) => isSameId(one.invoiceId, invoiceId)) || undefined
+        },
+      })
+      toast({ title: '已删除', icon: 'success' })
+      await fetchTitles()
+    } catch (failure) {
+      log('error', '[InvoiceTitles] 删除发票抬头失败:', failure)
+      showFailure(failure, errorMessageOf(failure, '删除失败'))
+    } finally {
+      deletingId.value = ''
+    }
+  }
+
+  return {
+    titles,
+    loading,
+    /** false after `loading`: the titles could not be had */
+    hasLoaded,
+    showEmpty: computed(() => hasLoaded.value && !loading.value && !titles.value.length),
+    selectMode,
+    deletingId,
+    fetchTitles,
+    handleTitleClick,
+    handleEdit,
+    handleAdd: () => openPage(EDIT_PAGE),
+    handleDelete,
+  }
+}
