@@ -1,0 +1,62 @@
+import { computed, ref, shallowRef } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { openPage } from '@/base/navigation/router'
+import { log } from '@/host/log'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { orderApi, type BuyerOrder } from '@/shared/order/orders'
+import {
+  getItemReviewEntry,
+  toReviewOrderItem,
+  type ReviewEntryState,
+  type ReviewOrderItem,
+} from '@/shared/review/reviewRules'
+
+export interface SelectableProduct extends ReviewOrderItem {
+  action: ReviewEntryState
+}
+
+/** Everything that was bought with an order, and what each thing offers to review. */
+export function useReviewProductSelection() {
+  let ids = { orderId: '', subOrderId: '' }
+  const orderDetail = shallowRef<BuyerOrder>()
+  const loading = ref(false)
+  const hasFailed = ref(false)
+
+  const loads = newestWins()
+  async function fetchOrder(): Promise<void> {
+    if (!ids.orderId) return
+    const isNewest = loads.start()
+    loading.value = true
+    try {
+      const answer = await orderApi.getBuyerOrderDetail(ids)
+      if (!isNewest()) return
+      orderDetail.value = answer
+      hasFailed.value = false
+    } catch (failure) {
+      log('error', '[ReviewSelection] 获取订单商品失败:', failure)
+      if (isNewest()) hasFailed.value = true
+    } finally {
+      if (isNewest()) loading.value = false
+    }
+  }
+
+  onPageLoad(({ orderId = '', subOrderId = '' }) => (ids = { orderId, subOrderId }))
+  onPageShow(() => void fetchOrder())
+
+  return {
+    products: computed(() =>
+      (orderDetail.value?.items ?? []).map((item): SelectableProduct => ({
+        ...toReviewOrderItem(item),
+        action: getItemReviewEntry(item.canReview, item.reviewStatus),
+      })),
+    ),
+    loading,
+    hasFailed,
+    fetchOrder,
+    handleProductAction({ id, action }: SelectableProduct): void {
+      if (!id || !action.visible || action.disabled) return
+      const path = action.kind === 'submit' ? '/pages/review/submit' : '/pages/review/additional'
+      void openPage(path, { ...ids, orderItemId: id })
+    },
+  }
+}
