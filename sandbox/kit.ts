@@ -35,6 +35,7 @@ export interface Events {
   'order.paid': { buyerId: string; orderId: string; subOrderId: string; lines: Line[] }
   /** `userCouponId`: set when no part of the order is left, so the coupon goes back */
   'order.cancelled': { buyerId: string; orderId: string; subOrderId: string; lines: Line[]; userCouponId?: string }
+  /** `amount`: cents */
   'aftersale.refunded': { buyerId: string; aftersaleId: string; subOrderId: string; amount: number }
   /** after how many seconds the merchants do by themselves what is open; 0: never */
   'merchant.auto': { seconds: number }

@@ -18,6 +18,7 @@ import type { PricedShop } from '../order/price'
 import { joined, recordOf, type statusTexts } from '../order/record'
 import { seedOrders } from '../seed/orders'
 import type { Address } from './address'
+import { isRefunded } from './aftersale'
 import { specName } from './catalog'
 
 /** Amounts are cents. */
@@ -280,7 +281,7 @@ export default defineFamily({
   on: {
     'aftersale.refunded'({ subOrderId }) {
       const of = part(subOrderId)
-      if (of && record(of.orderId, of.id).items.every((one) => !one.availableQuantity)) move(of.id, 11)
+      if (of && isRefunded(of)) move(of.id, 11)
     },
     'account.closing'(state) {
       const all = partsOf(state.buyerId)

@@ -20,7 +20,7 @@ export const statusTexts = {
   10: '已取消',
   11: '已关闭',
 }
-const methods = { 0: '', 1: '微信支付', 2: '支付宝' }
+export const methods = { 0: '', 1: '微信支付', 2: '支付宝' }
 
 function itemOf(part: Part, item: OrderItem) {
   const taken = aftersalesOf(part.id)
