@@ -1,4 +1,4 @@
-import { ref, type Ref } from 'vue'
+import { ref, toRaw, type Ref } from 'vue'
 import { isSessionValid, readSession } from '@/base/login/session'
 import { toText } from '@/base/values'
 import { onPageUnload } from '@/host/pages'
@@ -29,8 +29,9 @@ export function useDraft<T extends object, P = never>(
 
   function typed(): Partial<T> {
     const fields = Object.keys(original) as (keyof T)[]
-    const changed = fields.filter((field) => form.value[field] !== original[field])
-    return Object.fromEntries(changed.map((field) => [field, form.value[field]])) as Partial<T>
+    const shown = toRaw(form.value) // lists and records as they were put in
+    const changed = fields.filter((field) => shown[field] !== original[field])
+    return Object.fromEntries(changed.map((field) => [field, shown[field]])) as Partial<T>
   }
   const isChanged = () => Object.keys(typed()).length > 0
 

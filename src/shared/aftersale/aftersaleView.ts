@@ -1,4 +1,6 @@
 import { formatDateTime, formatPrice } from '@/base/format'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { buildCdnThumbnailUrl } from '@/base/media/cdn'
 import { toFiniteNumber, toNumberOrNull } from '@/base/values'
 import {
   AFTERSALE_REJECT_TITLES,
@@ -130,3 +132,6 @@ export const aftersaleAmountText = (record: Aftersale): string =>
 
 /** In the list of cases. */
 export const aftersaleRowAmountText = (row: AftersaleListItem): string => formatPrice(toFiniteNumber(paidBack(row)))
+
+export const aftersaleItemImage = (item: { skuImage?: string }): string =>
+  buildCdnThumbnailUrl(item.skuImage) || IMAGE_PLACEHOLDER_PATH

@@ -104,6 +104,7 @@ export interface Aftersale extends AftersaleListItem {
   returnInfo?: ReturnInfo | null
 }
 
+/** All quiet: an answer that was lost is no failure yet, and whoever sends tells of one in its own words. */
 export const aftersaleApi = {
   getAftersaleReasons: (aftersaleType: AftersaleType): Promise<AftersaleReason[]> =>
     httpClient.get(`${families.aftersales}/reasons`, { aftersaleType }, quiet),
@@ -112,15 +113,15 @@ export const aftersaleApi = {
     items: AftersaleItemQuantity[]
   }): Promise<{ refundAmount: number }> => httpClient.post(`${families.aftersales}/calculateRefundAmount`, body, quiet),
   applyRefund: (body: AftersaleApplyRequest): Promise<AftersaleApplyResult> =>
-    httpClient.post(`${families.aftersales}/applyRefund`, body),
+    httpClient.post(`${families.aftersales}/applyRefund`, body, quiet),
   getAftersalePage: ({ pageNum, pageSize }: PageQuery): Promise<ServerPage<AftersaleListItem>> =>
     httpClient.post(`${families.aftersales}/page`, { pageNum, pageSize, count: true }, quiet),
   getAftersaleDetail: (aftersaleId: string): Promise<Aftersale> =>
     httpClient.get(`${families.aftersales}/getDetail`, { aftersaleId }, quiet),
   handleAftersale: (body: { aftersaleId: string; action: 'CANCEL' | 'ESCALATE' }): Promise<unknown> =>
-    httpClient.post(`${families.aftersales}/handle`, body),
+    httpClient.post(`${families.aftersales}/handle`, body, quiet),
   submitReturnShipment: (body: ReturnShipmentRequest): Promise<unknown> =>
-    httpClient.post(`${families.aftersales}/return-shipment`, body),
+    httpClient.post(`${families.aftersales}/return-shipment`, body, quiet),
 }
 
 /** Titles of a request that the merchant refused, by status. */
@@ -190,6 +191,7 @@ const snapshotFields = [
   'orderStatusText',
   'payStatus',
   'actualPayAmount',
+  'aftersales',
 ] as const
 
 /** The order as the application sheet got it: later changes on the page don't reach it. */

@@ -153,16 +153,16 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     afterSalesOrder.value = buildAftersalesOrderSnapshot(order)
     initialAftersaleType.value = type
     afterSalesPopupVisible.value = true
-    void openPage('/pages/aftersales/list') // until there is a sheet that shows
   }
 
   async function handleAfterSalesSuccess(result: AftersaleApplyResult): Promise<void> {
-    const { orderId, subOrderId } = afterSalesOrder.value ?? { orderId: '' }
+    const { orderId, id, orderNo, subOrderId } = afterSalesOrder.value ?? {}
     afterSalesPopupVisible.value = false
-    afterSalesOrder.value = undefined
     tellOthers()
     const order = await reload()
-    if (page.isOnTop()) await navigateToAftersaleAfterApply(result, { orderId, subOrderId }, order ?? undefined)
+    if (!page.isOnTop()) return
+    const ids = { orderId: toText(orderId || id || orderNo), subOrderId: toText(subOrderId) }
+    await navigateToAftersaleAfterApply(result, ids, order ?? undefined)
   }
 
   const handlers: Record<OrderActionKey, (order: BuyerOrder) => void | Promise<void>> = {
@@ -186,7 +186,10 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
       if (!disabled) void handlers[key](order)
       else if (key !== 'review') say('当前操作不可用')
     },
+    /** Opens the sheet, which tells the buyer when there is nothing to ask for. */
+    applyForAftersale,
     afterSalesPopupVisible,
+    /** the sheet's, from its first opening on */
     afterSalesOrder,
     initialAftersaleType,
     handleAfterSalesSuccess,

@@ -9,6 +9,7 @@ import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { openCustomerService } from '@/shared/chat/customerService'
+import type { AftersaleType } from '@/shared/aftersale/aftersales'
 import { orderApi, type BuyerOrder, type OrderItem } from '@/shared/order/orders'
 import { getOrderActionGroup, getOrderStatusText } from '@/shared/order/orderStatus'
 import { buildOrderActions, isShippedOrder, type OrderAction } from '../actions/orderActions'
@@ -60,6 +61,7 @@ export function useOrderDetail() {
       time.value = now()
       payUntil.value = payDeadlineOf(answer, time.value)
       loadFailure.value = undefined
+      openWantedSheet()
       return order.value
     } catch (failure) {
       log('error', '[OrderDetail] 获取订单详情失败:', failure)
@@ -71,8 +73,17 @@ export function useOrderDetail() {
     }
   }
 
-  onPageLoad(({ orderId = '', subOrderId = '', orderStatus = '' }) => {
+  /** What the page was opened to ask for, until the order is there. */
+  let wanted: AftersaleType | undefined
+  function openWantedSheet(): void {
+    const type = wanted
+    wanted = undefined
+    if (type && order.value) applyForAftersale(order.value, type)
+  }
+
+  onPageLoad(({ orderId = '', subOrderId = '', orderStatus = '', action }) => {
     query.value = { orderId, subOrderId, orderStatus: orderStatus.trim() }
+    wanted = action === 'refund' ? 'REFUND_ONLY' : action === 'afterSale' ? 'RETURN_REFUND' : undefined
   })
   onPageShow(() => void fetchOrderDetail())
 
@@ -88,7 +99,7 @@ export function useOrderDetail() {
     void fetchOrderDetail()
   })
 
-  const { repurchasedId, handleOrderAction, ...afterSales } = useOrderActions({
+  const { repurchasedId, handleOrderAction, applyForAftersale, ...afterSales } = useOrderActions({
     logTag: 'OrderDetail',
     reload: (_, after) => fetchOrderDetail({ resetCurrent: after === 'cancel' }),
     onConfirmed: () => (isConfirmed.value = true),

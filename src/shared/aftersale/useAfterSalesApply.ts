@@ -1,0 +1,298 @@
+import { computed, ref, shallowRef } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { listOf } from '@/base/lists/paging'
+import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
+import { showError } from '@/base/request/showError'
+import { toNumberOrNull, toText } from '@/base/values'
+import { useDraft } from '@/components/forms/useDraft'
+import { toast } from '@/host/ui'
+import type { OrderItem } from '@/shared/order/orders'
+import {
+  aftersaleApi,
+  aftersaleItemId,
+  availableAftersaleQuantity,
+  supportedAftersaleTypesOf,
+  type AftersaleApplyResult,
+  type AftersaleReason,
+  type AftersalesOrderSnapshot,
+  type AftersaleType,
+} from './aftersales'
+import { applyOnce } from './applyOnce'
+
+export const MAX_EVIDENCE = 5
+
+/** What the buyer decides. */
+const nothingAsked = {
+  selectedItemIds: [] as string[],
+  /** by item id; those of unselected items count once they are selected */
+  selectedItemQuantities: {} as Record<string, number>,
+  aftersaleType: 'REFUND_ONLY' as AftersaleType,
+  selectedReason: undefined as AftersaleReason | undefined,
+  reasonDesc: '',
+}
+
+const refuse = (title: string): false => {
+  toast({ title })
+  return false
+}
+
+/** Goods can be sent together only if all of them allow the same. */
+function isSelectable(items: readonly OrderItem[]): boolean {
+  const types = items.map(supportedAftersaleTypesOf)
+  if (types.includes(undefined)) return refuse('商品售后信息异常，暂时无法选择')
+  if (types.includes(0)) return refuse('该商品不支持售后')
+  return new Set(types).size < 2 || refuse('所选商品支持的售后类型不一致，请分开申请')
+}
+
+/** Asks for a refund or a return: 1 the goods, 2 how and why, 3 what comes back, with a word and pictures. */
+export function useAfterSalesApply() {
+  const evidence = usePrivateImageUploads({ maxCount: MAX_EVIDENCE, scene: 'aftersales', noun: '凭证' })
+  const { form, takeAnswer, resumeDraft } = useDraft(nothingAsked, { pictures: [evidence] })
+
+  const step = ref<1 | 2 | 3>(1)
+  const subOrderId = ref('')
+  const eligibleItems = shallowRef<OrderItem[]>([])
+  let knownCaseIds: string[] = []
+
+  const reasons = shallowRef<AftersaleReason[]>([])
+  const reasonsLoading = ref(false)
+  const reasonsError = ref(false)
+  const reasonLoads = newestWins()
+
+  /** yuan; 0 until the server has said */
+  const refundAmount = ref(0)
+  const calculatingRefundAmount = ref(false)
+  const trials = newestWins()
+
+  /** Stays on after a success: nothing more is sent. */
+  const submitting = ref(false)
+  const isBusy = computed(() => calculatingRefundAmount.value || evidence.isBusy.value || submitting.value)
+
+  // --- the goods
+
+  const isSelected = (item: OrderItem) => form.value.selectedItemIds.includes(aftersaleItemId(item))
+  const selectedItems = computed(() => eligibleItems.value.filter(isSelected))
+  const isAllSelected = computed(
+    () => eligibleItems.value.length > 0 && selectedItems.value.length === eligibleItems.value.length,
+  )
+  const supportedTypes = computed(() => {
+    const [first, ...others] = selectedItems.value.map(supportedAftersaleTypesOf)
+    return first && others.every((types) => types === first) ? first : 0
+  })
+  const canApplyRefundOnly = computed(() => (supportedTypes.value & 1) > 0)
+  const canApplyReturnRefund = computed(() => (supportedTypes.value & 2) > 0)
+
+  function select(items: readonly OrderItem[]): void {
+    form.value.selectedItemIds = items.map(aftersaleItemId)
+    refundAmount.value = 0
+  }
+  function toggleItem(item: OrderItem): void {
+    if (!aftersaleItemId(item) || isBusy.value) return
+    if (isSelected(item)) return select(selectedItems.value.filter((one) => one !== item))
+    const wanted = [...selectedItems.value, item]
+    if (isSelectable(wanted)) select(wanted)
+  }
+  function toggleAll(): void {
+    if (isBusy.value) return
+    if (isAllSelected.value) select([])
+    else if (isSelectable(eligibleItems.value)) select(eligibleItems.value)
+  }
+
+  function getSelectedItemQuantity(item: OrderItem): number {
+    const most = availableAftersaleQuantity(item)
+    const chosen = form.value.selectedItemQuantities[aftersaleItemId(item)] ?? most
+    return Math.min(Math.max(chosen, 1), most)
+  }
+  function changeQuantity(item: OrderItem, by: 1 | -1): void {
+    const id = aftersaleItemId(item)
+    const quantity = getSelectedItemQuantity(item) + by
+    if (!id || isBusy.value || quantity < 1 || quantity > availableAftersaleQuantity(item)) return
+    form.value.selectedItemQuantities = { ...form.value.selectedItemQuantities, [id]: quantity }
+    refundAmount.value = 0
+  }
+
+  const requestedItems = () =>
+    selectedItems.value.map((item) => ({ orderItemId: item.id, quantity: getSelectedItemQuantity(item) }))
+
+  // --- how and why
+
+  async function loadReasons(): Promise<void> {
+    const isNewest = reasonLoads.start()
+    reasonsLoading.value = true
+    reasonsError.value = false
+    reasons.value = []
+    try {
+      const answer = await aftersaleApi.getAftersaleReasons(form.value.aftersaleType)
+      if (!isNewest()) return
+      reasons.value = listOf(answer).filter(({ val, label }) => val && label)
+      reasonsError.value = !reasons.value.length
+    } catch (failure) {
+      if (!isNewest()) return
+      reasonsError.value = true
+      showError(failure, '获取售后原因失败')
+    } finally {
+      if (isNewest()) reasonsLoading.value = false
+    }
+  }
+
+  function changeType(type: AftersaleType): void {
+    if (type === form.value.aftersaleType) return
+    form.value.aftersaleType = type
+    form.value.selectedReason = undefined
+    refundAmount.value = 0
+  }
+  function setAftersaleType(type: AftersaleType): void {
+    const isAllowed = type === 'REFUND_ONLY' ? canApplyRefundOnly.value : canApplyReturnRefund.value
+    if (!isAllowed || type === form.value.aftersaleType || isBusy.value) return
+    changeType(type)
+    void loadReasons()
+  }
+
+  async function calculateRefundAmount(): Promise<boolean> {
+    if (!subOrderId.value || !selectedItems.value.length || calculatingRefundAmount.value) return false
+    const isNewest = trials.start()
+    calculatingRefundAmount.value = true
+    try {
+      const asked = { subOrderId: subOrderId.value, items: requestedItems() }
+      const answer = await aftersaleApi.calculateAftersaleRefundAmount(asked)
+      if (!isNewest()) return false
+      const amount = toNumberOrNull(answer?.refundAmount) ?? -1
+      if (amount < 0) throw new Error('退款金额试算结果无效')
+      refundAmount.value = Math.round(amount * 100) / 100
+      return true
+    } catch (failure) {
+      if (!isNewest()) return false
+      refundAmount.value = 0
+      showError(failure, '退款金额试算失败')
+      return false
+    } finally {
+      if (isNewest()) calculatingRefundAmount.value = false
+    }
+  }
+
+  // --- the way through
+
+  function goToReasonStep(): boolean {
+    if (!selectedItems.value.length) return refuse('请选择售后商品')
+    if (!supportedTypes.value) return refuse('所选商品暂无可用售后方式')
+    if (!canApplyReturnRefund.value) changeType('REFUND_ONLY')
+    if (!canApplyRefundOnly.value) changeType('RETURN_REFUND')
+    step.value = 2
+    void loadReasons()
+    return true
+  }
+
+  async function goToConfirmStep(): Promise<boolean> {
+    if (!form.value.selectedReason) return refuse('请选择售后原因')
+    if (!(await calculateRefundAmount())) return false
+    step.value = 3
+    return true
+  }
+
+  function goBack(): void {
+    if (isBusy.value || step.value === 1) return
+    if (step.value === 3) refundAmount.value = 0
+    step.value = step.value === 3 ? 2 : 1
+  }
+
+  /** Answers on their way are void from here on. */
+  function reset(): void {
+    reasonLoads.cancel()
+    trials.cancel()
+    step.value = 1
+    subOrderId.value = ''
+    eligibleItems.value = []
+    form.value = { ...nothingAsked }
+    takeAnswer(nothingAsked)
+    reasons.value = []
+    refundAmount.value = 0
+    for (const flag of [reasonsLoading, reasonsError, calculatingRefundAmount, submitting]) flag.value = false
+    evidence.resetImages()
+  }
+
+  /** False when the order has nothing to ask for; the buyer has been told. */
+  function initialize(order: AftersalesOrderSnapshot | undefined, initialType: AftersaleType): boolean {
+    reset()
+    const ofOrder = toText(order?.subOrderId)
+    if (!order || !ofOrder) return refuse('子订单信息缺失，无法申请售后')
+    const items = order.items.filter(
+      (item) =>
+        item.canAftersale === 1 &&
+        availableAftersaleQuantity(item) > 0 &&
+        aftersaleItemId(item) !== '' &&
+        toText(item.subOrderId, ofOrder) === ofOrder,
+    )
+    if (!items.length) return refuse('当前订单暂无可售后商品')
+    subOrderId.value = ofOrder
+    eligibleItems.value = items
+    knownCaseIds = listOf(order.aftersales).map(({ id }) => toText(id))
+    takeAnswer({ aftersaleType: initialType })
+    resumeDraft(`aftersale of ${ofOrder}`)
+    return true
+  }
+
+  async function submit(): Promise<AftersaleApplyResult | undefined> {
+    if (submitting.value || evidence.uploading.value || calculatingRefundAmount.value) return undefined
+    const { aftersaleType, selectedReason, reasonDesc } = form.value
+    if (!subOrderId.value || !selectedItems.value.length || !selectedReason) {
+      toast({ title: '售后申请信息不完整' })
+      return undefined
+    }
+    if (evidence.hasUnreadyImages.value) {
+      toast({ title: '请重试或删除加载失败的凭证' })
+      return undefined
+    }
+    submitting.value = true
+    const request = {
+      subOrderId: subOrderId.value,
+      items: requestedItems(),
+      aftersaleType,
+      reason: selectedReason.val,
+      reasonDesc: reasonDesc.trim(),
+      evidenceUrls: evidence.objectKeys.value,
+    }
+    try {
+      return await applyOnce(request, knownCaseIds)
+    } catch (failure) {
+      submitting.value = false
+      showError(failure, '提交售后申请失败')
+      return undefined
+    }
+  }
+
+  return {
+    form,
+    step,
+    eligibleItems,
+    selectedItems,
+    isAllSelected,
+    canApplyRefundOnly,
+    canApplyReturnRefund,
+    reasons,
+    reasonsLoading,
+    reasonsError,
+    refundAmount,
+    calculatingRefundAmount,
+    submitting,
+    isBusy,
+    evidence,
+    initialize,
+    reset,
+    isSelected,
+    toggleItem,
+    toggleAll,
+    getSelectedItemQuantity,
+    decreaseSelectedItemQuantity: (item: OrderItem) => changeQuantity(item, -1),
+    increaseSelectedItemQuantity: (item: OrderItem) => changeQuantity(item, 1),
+    loadReasons,
+    setAftersaleType,
+    selectReason(reason: AftersaleReason): void {
+      if (!isBusy.value) form.value.selectedReason = reason
+    },
+    goToReasonStep,
+    calculateRefundAmount,
+    goToConfirmStep,
+    goBack,
+    submit,
+  }
+}
