@@ -1,0 +1,185 @@
+import { computed, ref, shallowRef } from 'vue'
+import { copyText } from '@/base/copyText'
+import { newestWins, oneAtATime } from '@/base/lateAnswers'
+import { isHandledAuthError } from '@/base/login/authError'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { openPage } from '@/base/navigation/router'
+import { switchTabPage } from '@/base/navigation/tabPages'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { HOME_PAGE, USER_PAGE } from '@/base/pagePath'
+import { UnansweredError } from '@/base/request/request'
+import { sendOnce } from '@/base/request/sendOnce'
+import { showError, showFailure } from '@/base/request/showError'
+import { toText, toTrimmedId } from '@/base/values'
+import { previewImage } from '@/host/media'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { modal, toast } from '@/host/ui'
+import {
+  AFTERSALE_REJECT_TITLES,
+  aftersaleApi,
+  type Aftersale,
+  type AftersaleAction,
+} from '@/shared/aftersale/aftersales'
+import { aftersaleAmountText, buildAftersaleStatusView } from '@/shared/aftersale/aftersaleView'
+import { openCustomerService } from '@/shared/chat/customerService'
+import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { orderApi } from '@/shared/order/orders'
+
+const guide = (agreed: string, silent: string) => [
+  `若商家同意：${agreed}`,
+  '若商家拒绝：可联系商家协商或申请平台介入',
+  `若商家超时未处理：系统将默认同意${silent}申请`,
+]
+
+interface Change {
+  action: 'CANCEL' | 'ESCALATE'
+  question: (record: Aftersale) => string
+  confirmText: string
+  done: string
+  failed: string
+  /** what the record says once the server has acted */
+  isDone: (status: number) => boolean
+}
+const changes: Record<'cancel' | 'escalate', Change> = {
+  cancel: {
+    action: 'CANCEL',
+    question: ({ returnInfo }) =>
+      returnInfo?.shippedTime ? '取消售后不会中止已寄出的物流，确定继续吗？' : '确定取消本次售后申请吗？',
+    confirmText: '确定取消',
+    done: '已取消申请',
+    failed: '取消售后失败',
+    isDone: (status) => status === 5,
+  },
+  escalate: {
+    action: 'ESCALATE',
+    question: () => '确定申请平台介入本次售后吗？',
+    confirmText: '平台介入',
+    done: '已申请平台介入',
+    failed: '申请平台介入失败',
+    isDone: (status) => !(status in AFTERSALE_REJECT_TITLES),
+  },
+}
+
+/** One case of a refund or a return, loaded anew on every show. */
+export function useAftersaleDetail() {
+  const page = useOwnPage()
+  const aftersaleId = ref('')
+  const detail = shallowRef<Aftersale>()
+  const loading = ref(false)
+  const error = ref(false)
+  /** from the tap on: the question may not be asked twice */
+  const operating = ref(false)
+
+  const loads = newestWins()
+  async function fetchDetail(): Promise<void> {
+    if (!aftersaleId.value) return
+    const isNewest = loads.start()
+    loading.value = true
+    error.value = false
+    try {
+      const answer = await aftersaleApi.getAftersaleDetail(aftersaleId.value)
+      if (isNewest()) detail.value = answer
+    } catch (failure) {
+      if (!isNewest()) return
+      error.value = true
+      if (page.isOnTop()) showError(failure, '获取售后详情失败')
+    } finally {
+      if (isNewest()) loading.value = false
+    }
+  }
+
+  onPageLoad((query) => {
+    aftersaleId.value = toText(query.aftersaleId).trim()
+    if (aftersaleId.value) return
+    error.value = true
+    toast({ title: '售后单信息缺失' })
+  })
+  onPageShow(() => void fetchDetail())
+
+  const statusView = computed(() => buildAftersaleStatusView(detail.value))
+
+  let finishedDeadline = ''
+  /** The server may go on sending a deadline that has passed: it is asked once for each. */
+  function handleDeadlineFinish(): void {
+    const deadline = toText(statusView.value.deadline)
+    if (!deadline || deadline === finishedDeadline) return
+    finishedDeadline = deadline
+    void fetchDetail()
+  }
+
+  async function change({ action, question, confirmText, done, failed, isDone }: Change): Promise<void> {
+    const record = detail.value
+    const id = toText(record?.id)
+    if (!record || !id) return
+    operating.value = true
+    try {
+      const answer = await modal({ title: '提示', content: question(record), confirmText }).catch(() => undefined)
+      if (!answer?.confirm) return
+      await sendOnce(`${action} aftersale ${id}`, {
+        send: async () => {
+          await aftersaleApi.handleAftersale({ aftersaleId: id, action })
+          return true
+        },
+        find: async () => isDone(Number((await aftersaleApi.getAftersaleDetail(id)).status)) || undefined,
+      })
+      notifyOrderDataChanged()
+      invalidatePageRefresh(USER_PAGE)
+      toast({ title: done, icon: 'success' })
+      await fetchDetail()
+    } catch (failure) {
+      showError(failure, failed)
+      // refused: the case stands elsewhere than the page shows
+      if (!(failure instanceof UnansweredError || isHandledAuthError(failure))) await fetchDetail()
+    } finally {
+      operating.value = false
+    }
+  }
+
+  const contact = oneAtATime(async () => {
+    const { id, orderId, subOrderId } = detail.value ?? {}
+    if (!id || !orderId || !subOrderId) return toast({ title: '订单信息缺失，暂无法联系客服' })
+    try {
+      const shopId = toTrimmedId((await orderApi.getBuyerOrderDetail({ orderId, subOrderId }))?.shopId)
+      if (!shopId) throw new Error('no shop')
+      if (page.isOnTop()) await openCustomerService({ scene: 'merchant-support', shopId, aftersaleId: toText(id) })
+    } catch (failure) {
+      if (page.isOnTop()) showFailure(failure, '店铺信息缺失，暂无法联系客服')
+    }
+  })
+
+  const actions: Record<AftersaleAction, () => unknown> = {
+    cancel: () => change(changes.cancel),
+    escalate: () => change(changes.escalate),
+    return: () => openPage('/pages/aftersales/return-shipment', { aftersaleId: toText(detail.value?.id) }),
+    contact,
+    home: () => switchTabPage(HOME_PAGE),
+  }
+
+  const evidenceImages = computed(() => detail.value?.evidenceImages ?? [])
+
+  return {
+    aftersaleId,
+    detail,
+    loading,
+    error,
+    operating,
+    fetchDetail,
+    statusView,
+    deadline: computed(() => statusView.value.deadline),
+    handleDeadlineFinish,
+    guideItems: computed(() =>
+      detail.value?.aftersaleType === 2
+        ? guide('请按退货地址寄回商品，并填写快递单号', '退货')
+        : guide('系统将发起原路退款', '退款'),
+    ),
+    evidenceImages,
+    displayAmount: computed(() => (detail.value ? aftersaleAmountText(detail.value) : '')),
+    copyText: (text: string) => void (text && copyText(text)),
+    previewEvidence(index: number): void {
+      if (evidenceImages.value[index]) void previewImage({ urls: evidenceImages.value, current: index })
+    },
+    handleAction(key: AftersaleAction): void {
+      if (!operating.value) void actions[key]()
+    },
+  }
+}

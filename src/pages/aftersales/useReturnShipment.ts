@@ -1,0 +1,140 @@
+import { computed, ref, shallowRef } from 'vue'
+import { listOf } from '@/base/lists/paging'
+import { useImageUploader } from '@/base/media/useImageUploader'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { goBack } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { USER_PAGE } from '@/base/pagePath'
+import { sendOnce } from '@/base/request/sendOnce'
+import { showError } from '@/base/request/showError'
+import { toText } from '@/base/values'
+import { useDraft } from '@/components/forms/useDraft'
+import { onPageLoad } from '@/host/pages'
+import { pickOne, toast } from '@/host/ui'
+import {
+  aftersaleApi,
+  type Aftersale,
+  type ReturnMethod,
+  type ReturnShipmentRequest,
+} from '@/shared/aftersale/aftersales'
+import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { listLogisticsCompanies, type LogisticsCompany } from './logistics'
+
+export const MAX_PICTURES = 5
+export const REMARK_LENGTH = 500
+const LEAVE_AFTER = 300
+
+const nothingSent = {
+  returnMethod: 1 as ReturnMethod,
+  selectedCompany: undefined as LogisticsCompany | undefined,
+  trackingNo: '',
+  remark: '',
+}
+
+/** How the goods of a case go back to the merchant. */
+export function useReturnShipment() {
+  const page = useOwnPage()
+  const evidence = useImageUploader({ maxCount: MAX_PICTURES, scene: 'aftersales', noun: '凭证' })
+  const { form, resumeDraft } = useDraft(nothingSent, { pictures: [evidence] })
+
+  const aftersaleId = ref('')
+  const detail = shallowRef<Aftersale>()
+  const companies = shallowRef<LogisticsCompany[]>([])
+  const loading = ref(false)
+  const error = ref(false)
+  /** Stays on after a success, until the page has gone. */
+  const submitting = ref(false)
+  const isBusy = computed(() => loading.value || evidence.uploading.value || submitting.value)
+
+  async function load(): Promise<void> {
+    if (!aftersaleId.value || loading.value) return
+    loading.value = true
+    error.value = false
+    try {
+      const [record, listed] = await Promise.all([
+        aftersaleApi.getAftersaleDetail(aftersaleId.value),
+        listLogisticsCompanies(),
+      ])
+      companies.value = listOf(listed).filter(({ id, companyName }) => id && companyName)
+      detail.value = record
+    } catch (failure) {
+      error.value = true
+      showError(failure, '获取退货信息失败')
+    } finally {
+      loading.value = false
+    }
+  }
+
+  onPageLoad((query) => {
+    aftersaleId.value = toText(query.aftersaleId).trim()
+    resumeDraft(`return of ${aftersaleId.value}`)
+    void load()
+  })
+
+  function setReturnMethod(returnMethod: ReturnMethod): void {
+    if (isBusy.value || returnMethod === form.value.returnMethod) return
+    Object.assign(form.value, { returnMethod, selectedCompany: undefined, trackingNo: '' })
+  }
+
+  async function chooseCompany(): Promise<void> {
+    const items = companies.value.map(({ companyName }) => companyName)
+    const index = Math.max(0, items.indexOf(form.value.selectedCompany?.companyName ?? ''))
+    const picked = await pickOne({ title: '物流公司', items, index })
+    if (picked !== undefined && !submitting.value) form.value.selectedCompany = companies.value[picked]
+  }
+
+  /** What goes to the server; a text tells the buyer what is missing. */
+  function toRequest(id: string): ReturnShipmentRequest | string {
+    const { returnMethod, selectedCompany } = form.value
+    const [trackingNo, remark] = [form.value.trackingNo.trim(), form.value.remark.trim()]
+    if (returnMethod === 1 && !selectedCompany?.id) return '请选择物流公司'
+    if (returnMethod === 1 && !trackingNo) return '请输入物流单号'
+    if (remark.length > REMARK_LENGTH) return '备注不能超过500字'
+    return {
+      aftersaleId: id,
+      returnMethod,
+      ...(returnMethod === 1 && { logisticsCompanyId: selectedCompany?.id, trackingNo }),
+      remark,
+      evidenceUrls: evidence.imageItems.value.map(({ resourceUrl }) => resourceUrl),
+    }
+  }
+
+  async function submit(): Promise<void> {
+    const id = toText(detail.value?.id)
+    if (!id || isBusy.value) return
+    const request = toRequest(id)
+    if (typeof request === 'string') return toast({ title: request })
+    submitting.value = true
+    try {
+      await sendOnce(`return of ${id}`, {
+        send: async () => {
+          await aftersaleApi.submitReturnShipment(request)
+          return true
+        },
+        find: async () => Boolean((await aftersaleApi.getAftersaleDetail(id)).returnInfo?.shippedTime) || undefined,
+      })
+    } catch (failure) {
+      submitting.value = false
+      return showError(failure, '提交退货信息失败')
+    }
+    notifyOrderDataChanged()
+    invalidatePageRefresh(USER_PAGE)
+    toast({ title: '退货信息已提交', icon: 'success' })
+    page.leaveAfter(LEAVE_AFTER, () => void goBack())
+  }
+
+  return {
+    aftersaleId,
+    detail,
+    loading,
+    error,
+    load,
+    form,
+    setReturnMethod,
+    chooseCompany,
+    evidence,
+    submitting,
+    isBusy,
+    submit,
+  }
+}
