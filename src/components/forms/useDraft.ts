@@ -45,7 +45,7 @@ export function useDraft<T extends object, P = never>(
   let key = ''
   onPageUnload(() => {
     const held = pictures.map(({ imageItems }) => imageItems.value)
-    if (isSessionValid() || !(isChanged() || held.some((items) => items.length))) return
+    if (!key || isSessionValid() || !(isChanged() || held.some((items) => items.length))) return
     interrupted.set(key, { typed: typed(), pictures: held })
   })
 
@@ -60,5 +60,10 @@ export function useDraft<T extends object, P = never>(
     for (const other of interrupted.keys()) if (!other.startsWith(buyer)) interrupted.delete(other)
   }
 
-  return { form, isChanged, takeAnswer, resumeDraft }
+  /** What was typed has been sent: nothing of it is kept. */
+  function endDraft(): void {
+    key = ''
+  }
+
+  return { form, isChanged, takeAnswer, resumeDraft, endDraft }
 }

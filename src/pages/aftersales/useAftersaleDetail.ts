@@ -66,7 +66,7 @@ export function useAftersaleDetail() {
   const aftersaleId = ref('')
   const detail = shallowRef<Aftersale>()
   const loading = ref(false)
-  const error = ref(false)
+  const error = shallowRef<unknown>()
   /** from the tap on: the question may not be asked twice */
   const operating = ref(false)
 
@@ -75,13 +75,13 @@ export function useAftersaleDetail() {
     if (!aftersaleId.value) return
     const isNewest = loads.start()
     loading.value = true
-    error.value = false
+    error.value = undefined
     try {
       const answer = await aftersaleApi.getAftersaleDetail(aftersaleId.value)
       if (isNewest()) detail.value = answer
     } catch (failure) {
       if (!isNewest()) return
-      error.value = true
+      error.value = failure
       if (page.isOnTop()) showError(failure, '获取售后详情失败')
     } finally {
       if (isNewest()) loading.value = false
@@ -91,7 +91,7 @@ export function useAftersaleDetail() {
   onPageLoad((query) => {
     aftersaleId.value = toText(query.aftersaleId).trim()
     if (aftersaleId.value) return
-    error.value = true
+    error.value = new Error('售后单信息缺失')
     toast({ title: '售后单信息缺失' })
   })
   onPageShow(() => void fetchDetail())

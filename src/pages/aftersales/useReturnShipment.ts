@@ -35,13 +35,13 @@ const nothingSent = {
 export function useReturnShipment() {
   const page = useOwnPage()
   const evidence = useImageUploader({ maxCount: MAX_PICTURES, scene: 'aftersales', noun: '凭证' })
-  const { form, resumeDraft } = useDraft(nothingSent, { pictures: [evidence] })
+  const { form, resumeDraft, endDraft } = useDraft(nothingSent, { pictures: [evidence] })
 
   const aftersaleId = ref('')
   const detail = shallowRef<Aftersale>()
   const companies = shallowRef<LogisticsCompany[]>([])
   const loading = ref(false)
-  const error = ref(false)
+  const error = shallowRef<unknown>()
   /** Stays on after a success, until the page has gone. */
   const submitting = ref(false)
   const isBusy = computed(() => loading.value || evidence.uploading.value || submitting.value)
@@ -49,7 +49,7 @@ export function useReturnShipment() {
   async function load(): Promise<void> {
     if (!aftersaleId.value || loading.value) return
     loading.value = true
-    error.value = false
+    error.value = undefined
     try {
       const [record, listed] = await Promise.all([
         aftersaleApi.getAftersaleDetail(aftersaleId.value),
@@ -58,7 +58,7 @@ export function useReturnShipment() {
       companies.value = listOf(listed).filter(({ id, companyName }) => id && companyName)
       detail.value = record
     } catch (failure) {
-      error.value = true
+      error.value = failure
       showError(failure, '获取退货信息失败')
     } finally {
       loading.value = false
@@ -117,6 +117,7 @@ export function useReturnShipment() {
       submitting.value = false
       return showError(failure, '提交退货信息失败')
     }
+    endDraft()
     notifyOrderDataChanged()
     invalidatePageRefresh(USER_PAGE)
     toast({ title: '退货信息已提交', icon: 'success' })

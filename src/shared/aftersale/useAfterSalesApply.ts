@@ -47,7 +47,7 @@ function isSelectable(items: readonly OrderItem[]): boolean {
 /** Asks for a refund or a return: 1 the goods, 2 how and why, 3 what comes back, with a word and pictures. */
 export function useAfterSalesApply() {
   const evidence = usePrivateImageUploads({ maxCount: MAX_EVIDENCE, scene: 'aftersales', noun: '凭证' })
-  const { form, takeAnswer, resumeDraft } = useDraft(nothingAsked, { pictures: [evidence] })
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(nothingAsked, { pictures: [evidence] })
 
   const step = ref<1 | 2 | 3>(1)
   const subOrderId = ref('')
@@ -252,7 +252,9 @@ export function useAfterSalesApply() {
       evidenceUrls: evidence.objectKeys.value,
     }
     try {
-      return await applyOnce(request, knownCaseIds)
+      const result = await applyOnce(request, knownCaseIds)
+      endDraft()
+      return result
     } catch (failure) {
       submitting.value = false
       showError(failure, '提交售后申请失败')

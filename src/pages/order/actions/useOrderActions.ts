@@ -157,12 +157,11 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
 
   async function handleAfterSalesSuccess(result: AftersaleApplyResult): Promise<void> {
     const { orderId, id, orderNo, subOrderId } = afterSalesOrder.value ?? {}
+    const ids = { orderId: toText(orderId || id || orderNo), subOrderId: toText(subOrderId) }
     afterSalesPopupVisible.value = false
     tellOthers()
-    const order = await reload()
-    if (!page.isOnTop()) return
-    const ids = { orderId: toText(orderId || id || orderNo), subOrderId: toText(subOrderId) }
-    await navigateToAftersaleAfterApply(result, ids, order ?? undefined)
+    const order = await reload(ids)
+    if (page.isOnTop()) await navigateToAftersaleAfterApply(result, ids, order ?? undefined)
   }
 
   const handlers: Record<OrderActionKey, (order: BuyerOrder) => void | Promise<void>> = {

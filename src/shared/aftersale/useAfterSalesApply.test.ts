@@ -1,0 +1,157 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { clearSession } from '@/base/login/clearSession'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
+import { buildAftersalesOrderSnapshot, type AftersaleReason } from './aftersales'
+import { useAfterSalesApply } from './useAfterSalesApply'
+
+const reason: AftersaleReason = { val: '1', label: '商品破损' }
+const item = (id: string, more: Partial<OrderItem> = {}): OrderItem => ({
+  ...{ id, skuId: id, canAftersale: 1, availableQuantity: 3, supportedAftersaleTypes: 3 },
+  ...more,
+})
+const orderOf = (...items: OrderItem[]) =>
+  buildAftersalesOrderSnapshot({ id: 's', orderId: 'o', subOrderId: 's', items } satisfies BuyerOrder)
+
+/** What the server has, and what becomes of its answers: the next ones first. */
+let cases: { id: string; items: { orderItemId: string; quantity: number }[] }[]
+let fates: ('lost' | 'dropped')[]
+let answers: Record<string, unknown>
+let said: string[]
+let sent: string[]
+let undo = () => {}
+
+function serve(call: string, body: Record<string, unknown>): unknown {
+  if (call === 'reasons') return [reason, { val: '', label: '?' }]
+  if (call === 'calculateRefundAmount') return answers.trial
+  if (call === 'page') return { list: [...cases].reverse(), total: cases.length }
+  if (call !== 'applyRefund') return null
+  const id = `case ${cases.length + 1}`
+  cases.push({ id, items: body.items as [] })
+  return { aftersaleId: id, aftersaleNo: id }
+}
+
+const logIn = () => {
+  setActivePinia(createPinia())
+  return memoryStorage({ token: 'mine', user_info: { userId: '7' } })
+}
+beforeEach(() => {
+  ;[cases, fates, said, sent] = [[], [], [], []]
+  answers = { trial: { refundAmount: 12.346 } }
+  undo = replaceHost({
+    storage: logIn(),
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    ui: {
+      toast: ({ title }) => void said.push(title),
+      modal: async ({ title, content }) => {
+        said.push(`${title}: ${content}`)
+        return { confirm: true, cancel: false }
+      },
+    },
+    http: {
+      async request({ url, data }) {
+        const call = url.replace(/.*\//, '')
+        sent.push(call)
+        const isAnswerLost = call === 'applyRefund' || call === 'page' ? fates.shift() : undefined
+        if (isAnswerLost === 'dropped') throw new Error('offline')
+        const answer = serve(call, data as Record<string, unknown>)
+        if (isAnswerLost === 'lost') throw new Error('offline')
+        return { statusCode: 200, data: { code: 0, data: answer }, header: {} }
+      },
+    },
+  })
+})
+afterEach(() => undo())
+
+const open = (order: ReturnType<typeof orderOf>, type: 'REFUND_ONLY' | 'RETURN_REFUND' = 'REFUND_ONLY') => {
+  const page = inPage(useAfterSalesApply)
+  return { ...page, apply: page.result, isOpen: page.result.initialize(order, type) }
+}
+
+it.each<[what: string, items: OrderItem[], says: string]>([
+  ['half a piece', [item('a', { availableQuantity: 1.5 })], '当前订单暂无可售后商品'],
+  ["another shop's goods", [item('a', { subOrderId: 'other' })], '当前订单暂无可售后商品'],
+  ['goods of an unknown kind', [item('a', { supportedAftersaleTypes: 4 })], '商品售后信息异常，暂时无法选择'],
+  ['goods without a way', [item('a', { supportedAftersaleTypes: 0 })], '该商品不支持售后'],
+  [
+    'goods that allow different things',
+    [item('a'), item('b', { supportedAftersaleTypes: 1 })],
+    '所选商品支持的售后类型不一致，请分开申请',
+  ],
+])('does not take %s', (_, items, says) => {
+  const { apply, isOpen } = open(orderOf(...items))
+  if (isOpen) apply.toggleAll()
+  expect([said, apply.selectedItems.value]).toEqual([[says], []])
+})
+
+it('asks for the way that the goods allow, and shows a price only for what is asked', async () => {
+  const { apply } = open(orderOf(item('a', { supportedAftersaleTypes: 1 })), 'RETURN_REFUND')
+  apply.toggleAll()
+  apply.goToReasonStep()
+  expect([apply.form.value.aftersaleType, apply.canApplyReturnRefund.value]).toEqual(['REFUND_ONLY', false])
+  apply.selectReason(reason)
+  answers.trial = { refundAmount: -1 }
+  expect(await apply.goToConfirmStep()).toBe(false)
+  expect(said).toEqual(['退款金额试算失败: 退款金额试算结果无效'])
+  answers.trial = { refundAmount: 12.346 }
+  expect([await apply.goToConfirmStep(), apply.refundAmount.value]).toEqual([true, 12.35])
+  apply.goBack()
+  apply.goBack()
+  apply.decreaseSelectedItemQuantity(item('a'))
+  expect([apply.refundAmount.value, apply.getSelectedItemQuantity(item('a'))]).toEqual([0, 2])
+})
+
+/** Up to the button, with one piece of the goods named. */
+async function fill(apply: ReturnType<typeof useAfterSalesApply>, id = 'a') {
+  const chosen = apply.eligibleItems.value.find((one) => one.id === id)
+  if (chosen && !apply.isSelected(chosen)) apply.toggleItem(chosen)
+  for (let i = 0; chosen && i < 2; i++) apply.decreaseSelectedItemQuantity(chosen)
+  apply.goToReasonStep()
+  apply.selectReason(reason)
+  await apply.goToConfirmStep()
+}
+
+it('makes one case of one wish, whatever becomes of the answers', async () => {
+  const { apply } = open(orderOf(item('a'), item('b')))
+  cases.push({ id: 'older', items: [{ orderItemId: 'a', quantity: 2 }] })
+  await fill(apply)
+  fates = ['lost', 'dropped'] // the application's answer, and the look after it
+  expect(await apply.submit()).toBeUndefined()
+  expect(said).toEqual(['提交售后申请失败: 网络连接失败，请检查网络'])
+  const [first] = await Promise.all([apply.submit(), apply.submit()])
+  expect([first?.aftersaleId, cases.length]).toEqual(['case 2', 2])
+  expect(await apply.submit()).toBeUndefined() // nothing more after a success
+
+  // another wish for other goods, and a second one for the same
+  const order = { ...orderOf(item('a'), item('b')), aftersales: cases.map(({ id }) => ({ id })) }
+  for (const id of ['b', 'a']) {
+    apply.initialize(order, 'REFUND_ONLY')
+    await fill(apply, id)
+    await apply.submit()
+  }
+  expect(cases).toHaveLength(4)
+})
+
+it('does not take an older case for the new one', async () => {
+  cases.push({ id: 'older', items: [{ orderItemId: 'a', quantity: 1 }] })
+  const { apply } = open({ ...orderOf(item('a')), aftersales: [{ id: 'older' }] })
+  await fill(apply)
+  fates = ['dropped']
+  expect(await apply.submit()).toBeUndefined()
+  expect((await apply.submit())?.aftersaleId).toBe('case 2')
+})
+
+it('gives back what was typed when the login has ended meanwhile', async () => {
+  const { apply, close } = open(orderOf(item('a'), item('b')))
+  await fill(apply, 'b')
+  apply.form.value.reasonDesc = '少了一袋'
+  clearSession('server-expired')
+  close()
+  const undoLogin = replaceHost({ storage: logIn() })
+  const { apply: again } = open(orderOf(item('a'), item('b')))
+  expect(again.selectedItems.value.map((one) => [one.id, again.getSelectedItemQuantity(one)])).toEqual([['b', 1]])
+  expect([again.form.value.selectedReason, again.form.value.reasonDesc]).toEqual([reason, '少了一袋'])
+  undoLogin()
+})
