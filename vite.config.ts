@@ -2,6 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
 import { compileWhole } from './scripts/compileWhole.ts'
+import { contentPolicy } from './scripts/contentPolicy.ts'
 import { embeddedPages } from './scripts/embeddedPages.ts'
 import { inlineStyles } from './scripts/inlineStyles.ts'
 import { rpx } from './scripts/rpx.ts'
@@ -14,7 +15,7 @@ export default defineConfig({
   cacheDir: path('./node_modules/.vite'),
   publicDir: 'public',
   resolve: { alias: { '@': path('./src') } },
-  plugins: [vue({ features: { optionsAPI: false } }), embeddedPages(), inlineStyles, compileWhole],
+  plugins: [vue({ features: { optionsAPI: false } }), embeddedPages(), contentPolicy(), inlineStyles, compileWhole],
   css: { postcss: { plugins: [rpx] } },
   build: {
     outDir: path('./dist'),

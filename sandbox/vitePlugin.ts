@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { readFileSync, statSync } from 'node:fs'
 import { request, type IncomingMessage, type ServerResponse } from 'node:http'
 import { join } from 'node:path'
@@ -16,11 +17,13 @@ function throughWorker(html: string, port: number): string {
     entries.push(src)
     return `<link rel="modulepreload" crossorigin href="${src}">`
   })
-  const start = JSON.stringify({ sandbox: `http://127.0.0.1:${port}`, entries })
-  return without.replace(
-    '</body>',
-    `<script type="module">${browserFile('page.mjs')}\nstartApp(${start})</script></body>`,
-  )
+  const sandbox = `http://127.0.0.1:${port}`
+  const script = `${browserFile('page.mjs')}\nstartApp(${JSON.stringify({ sandbox, entries })})`
+  const hash = createHash('sha256').update(script).digest('base64')
+  return without
+    .replace("script-src 'self'", `script-src 'self' 'sha256-${hash}'`)
+    .replace("frame-src 'self'", `frame-src 'self' ${sandbox}`) // pages of the web and other apps live there
+    .replace('</body>', () => `<script type="module">${script}</script></body>`)
 }
 
 const passOn =
@@ -71,6 +74,10 @@ export function sandboxPlugin(find: (server?: ViteDevServer) => Promise<{ port: 
       middlewares.use(passOn(sandbox))
       middlewares.use((from, to, next) => {
         const { pathname } = new URL(from.url ?? '/', 'http://app')
+        // a frame is never given the app in place of a missing page
+        if (pathname.startsWith('/hybrid/') && !isFile(decodeURI(pathname.replace(/\/$/, '/index.html')))) {
+          return to.writeHead(404).end()
+        }
         const wantsPage = from.method === 'GET' && from.headers.accept?.includes('text/html')
         if (!wantsPage || (pathname !== '/index.html' && isFile(decodeURI(pathname)))) return next()
         sandbox().then(({ port }) => {

@@ -1,8 +1,9 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { build, type InlineConfig, type Plugin } from 'vite'
 import { compileWhole } from './compileWhole.ts'
+import { contentPolicy, withMapPolicy } from './contentPolicy.ts'
 import { rpx } from './rpx.ts'
 
 const src = fileURLToPath(new URL('../src/', import.meta.url))
@@ -32,9 +33,10 @@ async function bundle(entry: string): Promise<string> {
 
 /**
  * The pages that the app shows in frames: `src/hybrid/html/<name>/index.html`. One that loads a module script is an
- * application of its own: it shares no file with the app, so that neither makes the other's start larger. Any other runs in a sandboxed frame, where modules and foreign style sheets don't load: its
- * document goes into the package as it is, and the `index.ts` beside it becomes the classic script `index.js`. All of
- * them find the host's bridge at "/hybrid/html/js/host-bridge.js".
+ * application of its own: it shares no file with the app, so that neither makes the other's start larger. Any other
+ * runs in a sandboxed frame, where modules and foreign style sheets don't load: its document goes into the package as it
+ * is, and the `index.ts` beside it becomes the classic script `index.js`. All of them find the host's bridge at
+ * "/hybrid/html/js/host-bridge.js", and each gets its content policy.
  */
 export function embeddedPages(): Plugin {
   const modules: Record<string, string> = {}
@@ -53,8 +55,14 @@ export function embeddedPages(): Plugin {
     }
   }
 
+  let mode = ''
+  const readDocument = (file: string) => withMapPolicy(readFileSync(file, 'utf8'), mode)
+
   return {
     name: 'embedded-pages',
+    configResolved(config) {
+      mode = config.mode
+    },
     configureServer(server) {
       const built = new Map<string, Promise<string>>()
       server.watcher.on('all', () => built.clear())
@@ -67,24 +75,32 @@ export function embeddedPages(): Plugin {
       server.middlewares.use((request, response, next) => {
         const path = (request.url ?? '').slice(1).replace(/\?.*/, '').replace(/\/$/, '/index.html')
         const [document, script] = [documents.get(path), scripts.get(path)]
-        if (!document && !script) return next()
+        if (!document && !script) {
+          // the server would answer with the app itself
+          const isMissing =
+            path.startsWith('hybrid/') && !statSync(src + decodeURI(path), { throwIfNoEntry: false })?.isFile()
+          return isMissing ? response.writeHead(404).end() : next()
+        }
         response.setHeader('Content-Type', document ? 'text/html; charset=utf-8' : 'text/javascript; charset=utf-8')
         response.setHeader('Cache-Control', 'no-store')
-        if (document) response.end(readFileSync(document))
+        if (document) response.end(readDocument(document))
         else if (script) bundled(script).then((code) => response.end(code), next)
       })
     },
 
     async generateBundle() {
       for (const [fileName, file] of documents) {
-        this.emitFile({ type: 'asset', fileName, source: readFileSync(file, 'utf8') })
+        this.emitFile({ type: 'asset', fileName, source: readDocument(file) })
       }
       for (const [fileName, entry] of scripts) {
         this.emitFile({ type: 'asset', fileName, source: await bundle(entry) })
       }
       for (const [name, input] of Object.entries(modules)) {
         const options = { assetsDir: `hybrid/html/${name}`, assetsInlineLimit: 2048, rollupOptions: { input } }
-        const parts = await buildApart(options, [vue({ features: { optionsAPI: false } }), compileWhole].flat())
+        const parts = await buildApart(
+          options,
+          [vue({ features: { optionsAPI: false } }), contentPolicy(), compileWhole].flat(),
+        )
         for (const part of parts) {
           const source = part.type === 'chunk' ? part.code : part.source
           this.emitFile({ type: 'asset', fileName: part.fileName, source })

@@ -23,3 +23,15 @@ test('what the home page shows first is asked for once, and only where the app o
   await page.getByText('面粉谷物').waitFor()
   expect(asked.sort()).toEqual(['findByRecommendations', 'product-categories', 'search/page'])
 })
+
+test('a script that gets into the page does not run, and nothing can be sent to a stranger', async () => {
+  const { page } = await openRoad()
+  const refused = await page.evaluate(async () => {
+    const kinds: string[] = []
+    document.addEventListener('securitypolicyviolation', (event) => kinds.push(event.violatedDirective))
+    document.body.append(Object.assign(document.createElement('script'), { textContent: 'window.ran = true' }))
+    await fetch('https://stranger.test/').catch(() => {})
+    return [...kinds, 'ran' in window]
+  })
+  expect(refused).toEqual(['script-src-elem', 'connect-src', false])
+})

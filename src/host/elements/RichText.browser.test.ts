@@ -18,4 +18,9 @@ test.each([
   ['frames', 'a<iframe src="https://x.test"></iframe><object data="x"></object>', 'a'],
   ['drawings with scripts', '<svg><script>alert(1)</script></svg>a', 'a'],
   ['links, which would replace the app', '<a href="https://x.test">a</a>', '<a>a</a>'],
+  [
+    'a cover over the page',
+    '<p class="van-overlay" style="top: 0; position: fixed" popover="auto">a</p>',
+    '<p style="top: 0px;">a</p>',
+  ],
 ])('%s', (_, html, kept) => expect(keeps(html)).toBe(kept))

@@ -1,0 +1,100 @@
+import { fileURLToPath } from 'node:url'
+import { loadEnv, type Plugin } from 'vite'
+
+type Policy = Record<string, string[]>
+
+const SELF = "'self'"
+const INLINE = "'unsafe-inline'"
+
+const write = (policy: Policy) =>
+  Object.entries(policy)
+    .map(([kind, sources]) => [kind, ...sources].join(' '))
+    .join('; ')
+
+const originOf = (address: string) => /^https:\/\/[^/]+/.exec(address)?.[0]
+
+/**
+ * What the app's documents may load, run and ask. A script that finds its way into one has nowhere to send the login.
+ */
+
+/** What no page of the package needs. */
+const never: Policy = { 'object-src': ["'none'"], 'base-uri': ["'none'"] }
+/** Small images stand in the styles, chosen and downloaded ones in memory. */
+const pictures = [SELF, 'https:', 'data:', 'blob:']
+
+/** The app asks the platform's hosts and nobody else; frames are for its own embedded pages and the web viewer. */
+const appPolicy = (platform: string[]): Policy => ({
+  'default-src': [SELF],
+  'script-src': [SELF],
+  'style-src': [SELF, INLINE], // descriptions bring styles, and the first page's stand in the document
+  'img-src': pictures,
+  'media-src': pictures,
+  'connect-src': [SELF, 'data:', 'blob:', ...platform],
+  'frame-src': [SELF, 'https:'],
+  'form-action': ["'none'"],
+  ...never,
+})
+
+/** The messaging server names its own hosts when a buyer logs in. */
+const chatPolicy = (isServed: boolean): Policy => ({
+  'default-src': [SELF],
+  'script-src': [SELF],
+  'style-src': isServed ? [SELF, INLINE] : [SELF], // the development server writes them into the page
+  'img-src': pictures,
+  'media-src': pictures,
+  'connect-src': [SELF, 'data:', 'blob:', 'https:', 'wss:', 'ws:'],
+  'form-action': ["'none'"],
+  ...never,
+})
+
+/** The map's script brings more scripts, styles and workers from its maker's hosts. */
+const mapPolicy = (maps: string[]): Policy => ({
+  'default-src': ["'none'"],
+  'script-src': [SELF, ...maps],
+  'worker-src': ['blob:'],
+  'style-src': [INLINE, ...maps],
+  'img-src': pictures,
+  'font-src': ['data:', ...maps],
+  'connect-src': [SELF, ...maps],
+  'form-action': ["'none'"],
+  ...never,
+})
+
+/** Written after the character set, which has to come first, and before anything that loads. */
+const addTo = (html: string, policy: Policy) =>
+  html.replace(
+    /<meta charset="UTF-8" \/>/i,
+    (charset) => `${charset}\n    <meta http-equiv="Content-Security-Policy" content="${write(policy)}" />`,
+  )
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+
+/** Hosts by the settings of `.env`: every https address there is the platform's, and so is what PLATFORM_HOSTS adds. */
+function readHosts(mode: string) {
+  const { PLATFORM_HOSTS = '', ...settings } = loadEnv(mode, root, ['VITE_', 'PLATFORM_'])
+  const named = Object.values(settings).flatMap((address) => originOf(address) ?? [])
+  const map = originOf(settings.VITE_MAP_SCRIPT_URL ?? '')
+  return {
+    platform: [...new Set([...named, ...PLATFORM_HOSTS.split(/\s+/).filter(Boolean)])],
+    // a map service spreads over the hosts of its domain
+    maps: map ? [map.replace(/\/\/[^.]+\.(?=.+\.)/, '//*.')] : [],
+  }
+}
+
+/** For the documents of the map pages, which no build touches. */
+export const withMapPolicy = (html: string, mode: string): string => addTo(html, mapPolicy(readHosts(mode).maps))
+
+/** Gives the app's document and the chat's their policy. */
+export function contentPolicy(): Plugin {
+  let mode = ''
+  return {
+    name: 'content-policy',
+    configResolved(config) {
+      mode = config.mode
+    },
+    transformIndexHtml(html, { path, server }) {
+      if (path === '/index.html') return addTo(html, appPolicy(readHosts(mode).platform))
+      return path.startsWith('/hybrid/html/') ? addTo(html, chatPolicy(server !== undefined)) : html
+    },
+  }
+}
