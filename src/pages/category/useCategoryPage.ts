@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref } from 'vue'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { usePageState } from '@/base/navigation/pageState'
 import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/base/navigation/refreshGate'
@@ -6,8 +6,7 @@ import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { useAppStore } from '@/base/place/appStore'
 import { locationKey } from '@/base/place/region'
 import { showFailure } from '@/base/request/showError'
-import { useCentredEntry } from '@/components/bars/useCentredEntry'
-import { onPageLoad, onPageReady, onPageShow } from '@/host/pages'
+import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import {
@@ -157,17 +156,6 @@ export function useCategoryPage() {
     onNext: () => selectSubAt(subIndex.value + 1),
   })
 
-  // --- the chosen entries stay in sight
-
-  const { offset: topOffset, centre: centreTop } = useCentredEntry('#category-top')
-  const { offset: subOffset, centre: centreSub } = useCentredEntry('#category-sub', 'y')
-  function centreChosen(): void {
-    void centreTop('#category-top .chosen')
-    void centreSub('#category-sub .chosen')
-  }
-  onPageReady(centreChosen)
-  watch([categories, selection], centreChosen)
-
   return {
     categories,
     categoryLoading,
@@ -175,11 +163,9 @@ export function useCategoryPage() {
     subCategories,
     thirdCategories,
     subIndex,
-    topOffset,
-    subOffset,
     rightScrollTop,
     products,
-    selectTop: (node: CategoryNode) => select(topCategorySelection(node)),
+    selectTop: (node?: CategoryNode) => select(topCategorySelection(node)),
     selectSubAt,
     selectThird: (node?: CategoryNode) => select({ ...selection.value, thirdCategoryId: categoryIdText(node) }),
     refreshOrGoBack,

@@ -1,0 +1,159 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { resetPaginationPrefix } from '@/base/lists/paginationState'
+import { resetPageStatePrefix } from '@/base/navigation/pageState'
+import { invalidateEveryPage } from '@/base/navigation/refreshGate'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useShopSearch } from '../search/useShopSearch'
+import { useShopTabs } from '../shell/useShopTabs'
+import { goodRateText, minOrderText, saleCountText } from './figures'
+import { useCategoryProducts } from './useCategoryProducts'
+import { useShopCategoryPage } from './useShopCategoryPage'
+import { useSupplierProducts } from './useSupplierProducts'
+
+type Asked = { url: string; data: Record<string, unknown> }
+
+let asked: Asked[]
+let answer: (asked: Asked) => unknown
+let toasts: string[]
+let undo = () => {}
+const settle = () => vi.advanceTimersByTimeAsync(0)
+const rows = (...ids: string[]) => ids.map((id) => ({ id, spuId: id, spuName: id, mainImages: [], skus: [] }))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  asked = []
+  toasts = []
+  undo = replaceHost({
+    storage: memoryStorage(),
+    log: { log: () => {} },
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    location: { devicePosition: () => Promise.reject({ errMsg: 'fail' }) },
+    ui: { toast: ({ title }) => void toasts.push(title), modal: async () => ({ confirm: true, cancel: false }) },
+    http: {
+      async request({ url, data }) {
+        const call = { url, data: (data ?? {}) as Asked['data'] }
+        if (url.endsWith('getQiniuDomains')) return { statusCode: 200, data: { code: 0, data: 'cdn' }, header: {} }
+        asked.push(call)
+        return { statusCode: 200, data: { code: '0', data: await answer(call) }, header: {} }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+  resetPageStatePrefix('')
+  resetPaginationPrefix('')
+  invalidateEveryPage()
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+test.each([
+  [minOrderText, [12.5, 12, -1, undefined], ['￥12.5起订', '￥12起订', '查看价格', '查看价格']],
+  [goodRateText, [98, 98.04, 97.26, null], ['98%', '98%', '97.3%', '--']],
+  [saleCountText, [12345, 10000, 9999.9, '', 0], ['1.2万', '1万', '9999', '--', '0']],
+])('figures: %o', (text, values, texts) => expect(values.map(text)).toEqual(texts))
+
+const tree = [
+  { id: 'flour', name: '面粉', children: [{ id: 'strong', name: '高筋' }] },
+  { id: 'butter', name: '黄油' },
+]
+async function openAllProducts() {
+  const page = inPage(() => useSupplierProducts({ hasShop: () => true }))
+  await settle()
+  return page.result
+}
+
+test('a category without an answer never shows the products of the one before', async () => {
+  answer = ({ url }) => (url.endsWith('categories') ? tree : { list: rows('1'), total: 1 })
+  const { products, select } = await openAllProducts()
+  expect(products.list.value.map(({ id }) => id)).toEqual(['1'])
+  answer = () => Promise.reject(new Error('late'))
+  await select('butter')
+  expect([products.list.value, products.error.value instanceof Error]).toEqual([[], true])
+})
+
+test('the end of a category stays in sight until the buyer comes there again', async () => {
+  answer = ({ url, data }) => {
+    if (url.endsWith('categories')) return tree
+    const from = (Number(data.page) - 1) * 10
+    return { list: rows(...Array.from({ length: data.page === 1 ? 10 : 2 }, (_, i) => `${url}${from + i}`)), total: 12 }
+  }
+  const { products, activeSubCategoryId, forward, backward } = await openAllProducts()
+  await forward()
+  expect([products.list.value.length, activeSubCategoryId.value]).toEqual([12, ''])
+  await forward()
+  expect(activeSubCategoryId.value).toBe('strong')
+  await backward()
+  expect(activeSubCategoryId.value).toBe('')
+})
+
+test('only what has loaded counts as fresh', async () => {
+  answer = () => Promise.reject(new Error('down'))
+  const { categoryError, categories } = await openAllProducts()
+  expect([categoryError.value instanceof Error, categories.value]).toEqual([true, []])
+  answer = ({ url }) => (url.endsWith('categories') ? tree : { list: [], total: 0 })
+  expect((await openAllProducts()).categories.value).toHaveLength(2)
+})
+
+test('of three quick taps the last category shows', async () => {
+  const waiting: Record<string, () => void> = {}
+  answer = ({ url, data }) => {
+    if (url.endsWith('list')) return ['a', 'b', 'c'].map((id) => ({ id, displayName: id, iconUrl: '', children: [] }))
+    const id = String(data.displayCategoryId)
+    const page = { list: rows(id), hasMore: false, nextCursor: null }
+    return id === 'a' ? page : new Promise((resolve) => (waiting[id] = () => resolve(page)))
+  }
+  const { result: shop } = inPage(() => useShopCategoryPage({ getShopId: () => '7' }))
+  void shop.initialize()
+  await settle()
+  void shop.selectPrimaryCategory(shop.categories.value[1])
+  void shop.selectPrimaryCategory(shop.categories.value[2])
+  await settle()
+  waiting.c?.()
+  await settle()
+  waiting.b?.()
+  await settle()
+  expect(shop.products.value.map(({ spuId }) => spuId)).toEqual(['c'])
+})
+
+test('sales are asked for once and turned round here', async () => {
+  answer = () => ({ list: rows('1', '2').map((row, i) => ({ ...row, saleCount: 9 - i })), total: 2 })
+  const { result } = inPage(
+    () => {
+      const { identity } = useShopTabs('cart')
+      return useCategoryProducts({ getSupplierId: () => identity.value?.supplierId })
+    },
+    { query: { id: '5', shopId: '7', categoryId: 'c' } },
+  )
+  await result.sort('sales')
+  expect(result.shown.value.map(({ id }) => id)).toEqual(['1', '2'])
+  await result.sort('sales')
+  expect(result.shown.value.map(({ id }) => id)).toEqual(['2', '1'])
+  await result.sort('price')
+  await result.sort('price')
+  expect(asked.map(({ data }) => data.sortBy)).toEqual(['DEFAULT', 'SALES', 'SALES', 'PRICE_ASC', 'PRICE_DESC'])
+})
+
+test('a shop search pages on with the words that were searched for, and says when it failed', async () => {
+  answer = ({ data }) => ({ list: rows(`${data.keyword}${data.cursor ?? ''}`), hasMore: true, nextCursor: 'n' })
+  const { result: search } = inPage(() => useShopSearch(), { query: { shopId: '7' } })
+  expect([search.hasSearched.value, asked]).toEqual([false, []])
+  await search.search('黄油')
+  search.keyword.value = '面粉'
+  await search.loadMore()
+  expect(search.list.value.map(({ id }) => id)).toEqual(['黄油', '黄油n'])
+
+  answer = () => Promise.reject(new Error('down'))
+  await search.search('面粉')
+  expect(search.hasFailed.value).toBe(true)
+  answer = ({ data }) => ({ list: rows(String(data.keyword)), hasMore: false, nextCursor: null })
+  await search.refresh()
+  expect([search.hasFailed.value, search.list.value.map(({ id }) => id)]).toEqual([false, ['面粉']])
+})
+
+test('a shop without a usable id is said to be closed', () => {
+  inPage(() => useShopTabs('cart'), { query: { id: '5', shopId: '07' } })
+  expect(toasts).toEqual(['店铺暂时无法打开'])
+})

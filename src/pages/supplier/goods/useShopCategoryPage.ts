@@ -1,0 +1,147 @@
+import { computed, ref, shallowRef } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { useCursorList } from '@/base/lists/useCursorList'
+import { locationKey } from '@/base/place/region'
+import { errorMessageOf } from '@/base/request/showError'
+import { toTrimmedId } from '@/base/values'
+import { log } from '@/host/log'
+import { useProductLocation } from '@/shared/address/useProductLocation'
+import {
+  getShopCategoryProducts,
+  getShopDisplayCategories,
+  type ShopCategoryProduct,
+  type ShopDisplayCategory,
+} from '@/shared/shop/shops'
+
+const PAGE_SIZE = 10
+
+const find = (categories: readonly ShopDisplayCategory[], id: string) =>
+  categories.find((category) => toTrimmedId(category.id) === id)
+
+/** The categories that a shop has made itself, and the products of the chosen one for the buyer's place. */
+export function useShopCategoryPage({ getShopId }: { getShopId: () => string | undefined }) {
+  const { productLocation, initCurrentAddressFromLocation } = useProductLocation()
+
+  const categories = shallowRef<ShopDisplayCategory[]>([])
+  const activePrimaryCategoryId = ref('')
+  /** "" stands for all of the primary category */
+  const activeSecondaryCategoryId = ref('')
+  const activePrimaryCategory = computed(() => find(categories.value, activePrimaryCategoryId.value))
+  const secondaryCategories = computed(() => activePrimaryCategory.value?.children ?? [])
+  const categoryLoading = ref(false)
+  const categoryError = ref('')
+
+  /** Flips between 0 and 1 to bring the list back to its top. */
+  const productScrollTop = ref(0)
+  const activeCategoryId = () => activeSecondaryCategoryId.value || activePrimaryCategoryId.value
+
+  const products = useCursorList<ShopCategoryProduct & { id: string }>(
+    async (cursor) => {
+      const query = { displayCategoryId: activeCategoryId(), pageSize: PAGE_SIZE, cursor, ...productLocation.value }
+      const page = await getShopCategoryProducts(query)
+      return { ...page, list: page.list.map((product) => ({ ...product, id: product.spuId })) }
+    },
+    {
+      getKey: () => `${activeCategoryId()} ${locationKey(productLocation.value)}`,
+      logText: '[ShopCategory] 获取展示分类商品失败:',
+    },
+  )
+
+  /** Once more when the place has changed meanwhile. */
+  async function refreshProducts(): Promise<void> {
+    if (!activeCategoryId()) return products.reset()
+    do await products.reload()
+    while (activeCategoryId() && !products.isCurrent())
+  }
+
+  const categoryLoads = newestWins()
+  let loadedShopId = ''
+
+  /** True when the categories are there, and are still the ones that are wanted. */
+  async function loadCategories(shopId: string): Promise<boolean> {
+    const isNewest = categoryLoads.start()
+    categoryLoading.value = true
+    categoryError.value = ''
+    try {
+      const answer = await getShopDisplayCategories(shopId)
+      if (!isNewest()) return false
+      categories.value = answer
+      const primary = activePrimaryCategory.value ?? answer[0]
+      activePrimaryCategoryId.value = toTrimmedId(primary?.id)
+      if (!find(primary?.children ?? [], activeSecondaryCategoryId.value)) activeSecondaryCategoryId.value = ''
+      loadedShopId = shopId
+      return true
+    } catch (failure) {
+      log('error', '[ShopCategory] 获取店铺展示分类失败:', failure)
+      if (!isNewest()) return false
+      categories.value = []
+      activePrimaryCategoryId.value = ''
+      activeSecondaryCategoryId.value = ''
+      categoryError.value = errorMessageOf(failure, '分类加载失败')
+      products.reset()
+      return false
+    } finally {
+      if (isNewest()) categoryLoading.value = false
+    }
+  }
+
+  /** What the shop and the place ask for: after a look at another page often nothing. */
+  async function initialize(force = false): Promise<void> {
+    const shopId = toTrimmedId(getShopId())
+    if (!shopId) {
+      categoryError.value = '缺少店铺 ID'
+      return products.reset()
+    }
+    const located = initCurrentAddressFromLocation()
+    if (force || shopId !== loadedShopId || !categories.value.length) {
+      if (await loadCategories(shopId)) await refreshProducts()
+    } else if (!products.isCurrent()) await refreshProducts()
+    void located.then(() => {
+      if (activeCategoryId() && !products.isCurrent()) void refreshProducts()
+    })
+  }
+
+  const isRefreshing = ref(false)
+  async function refresh(): Promise<void> {
+    if (isRefreshing.value) return
+    isRefreshing.value = true
+    await initialize(true)
+    isRefreshing.value = false
+  }
+
+  async function select(primaryId: string, secondaryId = ''): Promise<void> {
+    if (primaryId === activePrimaryCategoryId.value && secondaryId === activeSecondaryCategoryId.value) return
+    activePrimaryCategoryId.value = primaryId
+    activeSecondaryCategoryId.value = secondaryId
+    productScrollTop.value = 1 - productScrollTop.value
+    await refreshProducts()
+  }
+
+  return {
+    categories,
+    activePrimaryCategoryId,
+    activeSecondaryCategoryId,
+    activePrimaryCategory,
+    secondaryCategories,
+    categoryLoading,
+    categoryError,
+    products: products.list,
+    productLoading: products.loading,
+    productError: products.error,
+    productHasMore: products.hasMore,
+    productScrollTop,
+    isRefreshing,
+    loadMoreStatus: computed(() => {
+      if (products.error.value) return 'error'
+      return products.loading.value || products.hasMore.value ? 'loading' : 'nomore'
+    }),
+    initialize,
+    refresh,
+    refreshProducts,
+    loadMoreProducts: products.loadMore,
+    selectPrimaryCategory: (category?: ShopDisplayCategory) => select(toTrimmedId(category?.id)),
+    selectAllSecondaryCategories: () => select(activePrimaryCategoryId.value),
+    selectSecondaryCategory: (category?: ShopDisplayCategory) =>
+      select(activePrimaryCategoryId.value, toTrimmedId(category?.id)),
+  }
+}

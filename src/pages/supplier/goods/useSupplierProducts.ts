@@ -1,0 +1,138 @@
+import { computed, ref } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { usePagination } from '@/base/lists/usePagination'
+import { usePageState } from '@/base/navigation/pageState'
+import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/base/navigation/refreshGate'
+import { useAppStore } from '@/base/place/appStore'
+import { showFailure } from '@/base/request/showError'
+import { log } from '@/host/log'
+import { onPageShow } from '@/host/pages'
+import type { HomeCategory } from '@/shared/product/categories'
+import { getLegacyCategory, listLegacyCategories } from '@/shared/product/listing'
+import { toProductId } from '@/shared/product/productFields'
+import type { ProductSummary } from '@/shared/product/products'
+import { useShortListSwipe } from './useShortListSwipe'
+
+const STATE = 'supplierProducts:'
+
+/** All products by the platform's categories. Choice and products outlive the page, also from shop to shop. */
+export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
+  const categories = usePageState<HomeCategory[]>(`${STATE}categories`, [])
+  const activeCategoryId = usePageState(`${STATE}activeCategoryId`, '')
+  /** "" stands for all of the primary category */
+  const activeSubCategoryId = usePageState(`${STATE}activeSubCategoryId`, '')
+  /** Flips between 0 and 1 to bring the list back to its top. */
+  const rightScrollTop = usePageState(`${STATE}rightScrollTop`, 0)
+  const categoryLoading = ref(false)
+  const categoryError = ref<unknown>()
+
+  const products = usePagination<ProductSummary>(
+    ({ page, size }) => getLegacyCategory(activeSubCategoryId.value || activeCategoryId.value, { page, size }),
+    { pageSize: 10, immediate: false, stateKey: `${STATE}productPagination`, getItemKey: toProductId },
+  )
+
+  const subCategories = computed(() => categories.value.find(({ id }) => id === activeCategoryId.value)?.children ?? [])
+  /** 0 is "全部" */
+  const subIndex = computed(() => subCategories.value.findIndex(({ id }) => id === activeSubCategoryId.value) + 1)
+
+  async function select(categoryId: string, subCategoryId = ''): Promise<void> {
+    if (categoryId === activeCategoryId.value && subCategoryId === activeSubCategoryId.value) return
+    activeCategoryId.value = categoryId
+    activeSubCategoryId.value = subCategoryId
+    rightScrollTop.value = 1 - rightScrollTop.value
+    products.reset() // the old products never stand under the new name
+    await products.refresh()
+  }
+  const selectSubAt = (index: number) => select(activeCategoryId.value, subCategories.value[index - 1]?.id)
+
+  /** The next page; behind the last one the next sub-category, once the buyer has seen this one's end. */
+  async function forward(): Promise<void> {
+    if (products.loading.value) return
+    if (products.hasMore.value) await products.loadMore()
+    else if (subIndex.value < subCategories.value.length) await selectSubAt(subIndex.value + 1)
+  }
+
+  const gate = createPageRefreshGate('/pages/supplier/products', CATEGORY_REFRESH_INTERVAL)
+  async function reload(): Promise<void> {
+    await products.refresh()
+    if (!products.error.value) gate.markPageRefreshed()
+    else if (products.list.value.length) showFailure(products.error.value, '加载失败，请重试')
+  }
+
+  const isRefreshing = ref(false)
+  async function backward(): Promise<void> {
+    isRefreshing.value = true
+    await (subIndex.value > 0 ? selectSubAt(subIndex.value - 1) : reload())
+    isRefreshing.value = false
+  }
+
+  const treeLoads = newestWins()
+  async function loadCategories(): Promise<boolean> {
+    const isNewest = treeLoads.start()
+    categoryLoading.value = true
+    categoryError.value = undefined
+    try {
+      const answer = await listLegacyCategories()
+      if (!isNewest()) return false
+      categories.value = answer
+      if (!answer.some(({ id }) => id === activeCategoryId.value)) {
+        activeCategoryId.value = answer[0]?.id ?? ''
+        activeSubCategoryId.value = ''
+      }
+      return true
+    } catch (failure) {
+      log('error', '[SupplierProducts] 获取商品分类失败:', failure)
+      if (isNewest()) categoryError.value = failure
+      if (isNewest() && categories.value.length) showFailure(failure, '分类加载失败')
+      return false
+    } finally {
+      if (isNewest()) categoryLoading.value = false
+    }
+  }
+
+  /** Another page may name a category of either level. */
+  function open(id: string): Promise<void> | undefined {
+    const primary = categories.value.find((one) => one.id === id || one.children?.some((child) => child.id === id))
+    return primary && select(primary.id, primary.id === id ? '' : id)
+  }
+
+  async function load(wanted = ''): Promise<void> {
+    const hasTree = await loadCategories()
+    if (wanted) await open(wanted)
+    else if (activeCategoryId.value) await products.refresh()
+    if (hasTree && !products.error.value) gate.markPageRefreshed()
+  }
+
+  const app = useAppStore()
+  onPageShow(() => {
+    if (!hasShop()) return
+    const wanted = app.consumePendingCategoryId()
+    if (wanted || gate.shouldRefreshPage()) void load(wanted)
+  })
+
+  const swipe = useShortListSwipe({
+    area: '#supplier-products',
+    getKey: () => `${activeCategoryId.value}:${activeSubCategoryId.value}`,
+    isBusy: () => products.loading.value || isRefreshing.value,
+    onForward: forward,
+    onBackward: backward,
+  })
+
+  return {
+    categories,
+    categoryLoading,
+    categoryError,
+    activeCategoryId,
+    activeSubCategoryId,
+    subCategories,
+    rightScrollTop,
+    products,
+    isRefreshing,
+    select,
+    toggleSub: (id: string) => select(activeCategoryId.value, id === activeSubCategoryId.value ? '' : id),
+    forward,
+    backward,
+    retry: () => void load(),
+    ...swipe,
+  }
+}

@@ -1,0 +1,68 @@
+import { computed, ref } from 'vue'
+import { useCursorList } from '@/base/lists/useCursorList'
+import { locationKey } from '@/base/place/region'
+import { errorMessageOf } from '@/base/request/showError'
+import { onPageLoad } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { useProductLocation } from '@/shared/address/useProductLocation'
+import type { ProductSummary } from '@/shared/product/products'
+import { requestShopProductsPage } from '@/shared/shop/shops'
+import { checkShopProductsPage, parseShopId } from '../shell/shopIdentity'
+
+const PAGE_SIZE = 10
+
+/** The products of one shop that match the buyer's words, for the place where the buyer is. */
+export function useShopSearch() {
+  const { productLocation, initCurrentAddressFromLocation } = useProductLocation()
+  const shopId = ref('')
+  /** in the field */
+  const keyword = ref('')
+  /** last searched for; pages to come belong to them */
+  const searched = ref<string>()
+  /** that the shown rows belong to */
+  const shownFor = ref<string>()
+
+  const results = useCursorList<ProductSummary>(
+    async (cursor) => {
+      const query = { shopId: parseShopId(shopId.value), pageSize: PAGE_SIZE, cursor, keyword: searched.value }
+      return checkShopProductsPage(await requestShopProductsPage({ ...query, ...productLocation.value }), query)
+    },
+    { getKey: () => `${shopId.value}|${locationKey(productLocation.value)}`, logText: '[ShopSearch] 搜索失败:' },
+  )
+
+  /** The old rows stay until the new ones are there, or until it is clear that none will come. */
+  async function search(words: string): Promise<void> {
+    keyword.value = words
+    searched.value = words
+    await initCurrentAddressFromLocation()
+    if (searched.value !== words) return // a newer search is on its way
+    do await results.reload()
+    while (!results.isCurrent()) // the place has changed meanwhile
+    if (searched.value === words && !results.error.value && !results.loading.value) shownFor.value = words
+  }
+
+  onPageLoad((query) => {
+    try {
+      shopId.value = parseShopId(query.shopId)
+    } catch (failure) {
+      toast({ title: errorMessageOf(failure, '店铺 ID 无效') })
+      return
+    }
+    if (query.keyword) void search(query.keyword)
+  })
+
+  return {
+    shopId,
+    keyword,
+    list: results.list,
+    loading: results.loading,
+    error: results.error,
+    hasMore: results.hasMore,
+    hasSearched: computed(() => searched.value !== undefined),
+    /** the first page of what was searched for did not come */
+    hasFailed: computed(() => results.error.value !== undefined && shownFor.value !== searched.value),
+    search: (words: string) => (shopId.value ? search(words) : undefined),
+    refresh: () => search(searched.value ?? ''),
+    loadMore: results.loadMore,
+  }
+}
