@@ -1,0 +1,54 @@
+import { computed, ref } from 'vue'
+import { usePagination } from '@/base/lists/usePagination'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { fetchMarketPosts, type MarketPost, type MarketPostType } from '../market'
+import { useMembership } from '../membership'
+
+export const HALL_TABS = [
+  { type: 3, label: '推荐' },
+  { type: 1, label: '求购' },
+  { type: 2, label: '出售' },
+] as const
+
+const postsOf = (type: MarketPostType, stateKey: string) =>
+  usePagination<MarketPost>(
+    ({ page, size }) => fetchMarketPosts({ pageNum: page, pageSize: size, count: true, type }),
+    {
+      immediate: false,
+      stateKey: `market-hall:${stateKey}`,
+      getItemKey: ({ id }) => id,
+    },
+  )
+
+/** What others sell, look for, and what the platform recommends. The lists outlive the page. */
+export function useMarketHall() {
+  const activeType = ref<MarketPostType>(3)
+  const lists = { 1: postsOf(1, 'demand'), 2: postsOf(2, 'sale'), 3: postsOf(3, 'recommend') }
+  const current = computed(() => lists[activeType.value])
+  const membership = useMembership('useMarketHall')
+
+  const isRefreshing = ref(false)
+  async function refresh(): Promise<void> {
+    if (isRefreshing.value) return
+    isRefreshing.value = true
+    await current.value.refresh()
+    await membership.load()
+    isRefreshing.value = false
+  }
+
+  onPageLoad(() => void current.value.refresh())
+  onPageShow(() => void membership.load())
+
+  return {
+    ...membership,
+    activeType,
+    current,
+    isRefreshing,
+    refresh,
+    switchType(type: MarketPostType): void {
+      activeType.value = type
+      if (!current.value.list.value.length) void current.value.refresh()
+    },
+    publish: () => membership.goToPublish(activeType.value),
+  }
+}

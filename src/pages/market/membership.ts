@@ -1,0 +1,106 @@
+import { computed, ref, watch } from 'vue'
+import { newestWins, sameBuyer } from '@/base/lateAnswers'
+import { promptLogin } from '@/base/login/authCoordinator'
+import { openPage } from '@/base/navigation/router'
+import { buildPageUrl } from '@/base/pagePath'
+import { toNumberOrNull } from '@/base/values'
+import { log } from '@/host/log'
+import { toast } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
+import { fetchMarketMembership, type MarketMembershipStatus, type MarketPostType } from './market'
+import { clearMarketVipStatus, readMarketVipStatus, saveMarketVipStatus } from './marketVip'
+
+const freeCountOf = ({ remainingFreeCount, freeCount }: MarketMembershipStatus) =>
+  Math.max(0, Math.floor(toNumberOrNull(remainingFreeCount ?? freeCount) ?? 0))
+
+/** How often this buyer may still post: free posts, or a membership. `logName` stands before failures in the log. */
+export function useMembership(logName: string) {
+  const user = useUserStore()
+  const userId = () => user.userInfo?.userId
+
+  /** null: not known */
+  const freeCount = ref<number | null>(null)
+  const isMember = ref(user.isLoggedIn && readMarketVipStatus(userId()) === 1)
+  const loading = ref(false)
+  const error = ref<unknown>()
+  const loads = newestWins()
+
+  function forget(): void {
+    loads.cancel()
+    freeCount.value = null
+    isMember.value = false
+    loading.value = false
+    error.value = undefined
+    clearMarketVipStatus()
+  }
+
+  /** True when the answer has come; the newest one counts. */
+  async function load(): Promise<boolean> {
+    if (!user.isLoggedIn) {
+      forget()
+      return false
+    }
+    const isNewest = loads.start()
+    const isSameBuyer = sameBuyer()
+    loading.value = true
+    error.value = undefined
+    try {
+      const status = await fetchMarketMembership()
+      if (!isNewest() || !isSameBuyer()) return error.value === undefined
+      freeCount.value = freeCountOf(status)
+      isMember.value = status.isVip === 1
+      saveMarketVipStatus(userId(), isMember.value ? 1 : 0)
+      return true
+    } catch (failure) {
+      log('error', `[${logName}] 获取免费发布次数失败:`, failure)
+      if (!isNewest()) return false
+      error.value = failure
+      isMember.value = false
+      clearMarketVipStatus()
+      return false
+    } finally {
+      if (isNewest()) loading.value = false
+    }
+  }
+
+  watch(
+    () => (user.isLoggedIn ? userId() : ''),
+    () => void load(),
+  )
+
+  let isAtGate = false
+  const isChecking = ref(false)
+
+  /** The way to a new post: past the login, and past the offer of a membership when no free post is left. */
+  async function goToPublish(type: MarketPostType): Promise<void> {
+    if (isAtGate) return
+    if (!user.isLoggedIn) {
+      const redirectUrl = buildPageUrl('/pages/market/publish', { type })
+      return void (await promptLogin({ reason: 'missing', redirectUrl }))
+    }
+    isAtGate = isChecking.value = true
+    const isKnown = await load()
+    if (!isKnown || freeCount.value === null) toast({ title: '免费次数获取失败，请稍后重试' })
+    else if (!isMember.value && freeCount.value <= 0) await openPage('/pages/market/member-unlock')
+    else await openPage('/pages/market/publish', { type })
+    isAtGate = isChecking.value = false
+  }
+
+  return {
+    freeCount,
+    isMember,
+    loading,
+    error,
+    load,
+    isChecking,
+    goToPublish,
+    noticeText: computed(() => {
+      if (!user.isLoggedIn) return '登录后获得免费发布机会'
+      if (isMember.value) return '会员权益：有效期内发布需求不限次数'
+      if (loading.value) return '免费发布机会：查询中...'
+      if (error.value !== undefined || freeCount.value === null) return '免费发布机会：暂时无法获取'
+      return `免费发布机会：剩余${freeCount.value}次`
+    }),
+    openRules: () => openPage(isMember.value ? '/pages/market/member-info' : '/pages/market/member-unlock'),
+  }
+}

@@ -1,0 +1,16 @@
+import { forgetWithBuyer } from '@/base/login/buyerMemory'
+import { toText } from '@/base/values'
+import { fetchMyMarketPosts, type MarketPost } from '../market'
+
+/** The buyer's own posts as his list last showed them: editing one needs no other request. */
+export const myMarketPostCache = new Map<string, MarketPost>()
+forgetWithBuyer(() => myMarketPostCache.clear())
+
+/** The newest hundred, as the server has them. */
+export async function listOwnPosts(): Promise<MarketPost[]> {
+  return (await fetchMyMarketPosts({ pageNum: 1, pageSize: 100, count: true })).list
+}
+
+export async function findOwnPost(id: string): Promise<MarketPost | undefined> {
+  return (await listOwnPosts()).find((post) => toText(post.id) === id)
+}

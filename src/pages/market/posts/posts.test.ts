@@ -1,0 +1,125 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { postPriceText, timeSince } from './useMarketDetail'
+import { usePublishPage } from './usePublishPage'
+
+type Call = { path: string; data: Record<string, unknown> }
+let calls: Call[]
+let posts: Record<string, unknown>[]
+/** what the network does to the next "add" */
+let mishap: 'lost' | 'refused' | undefined
+let toasts: string[]
+let backs: number
+let located: number
+let undo = () => {}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2027-01-01T12:00:00') })
+  calls = []
+  posts = []
+  toasts = []
+  backs = located = 0
+  mishap = undefined
+  undo = replaceHost({
+    storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1, phone: '13800138000' } }),
+    log: { log: () => {} },
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    location: {
+      async devicePosition() {
+        located++
+        return { longitude: 120.13, latitude: 30.27, accuracy: 10 }
+      },
+    },
+    ui: { toast: ({ title }) => void toasts.push(title), modal: async () => ({ confirm: true, cancel: false }) },
+    pages: { back: async () => void backs++ },
+    http: {
+      async request({ url, data }) {
+        if (url.includes('regeo')) {
+          const addressComponent = { province: '浙江省', city: '杭州市', district: '西湖区' }
+          const regeocode = { formatted_address: '文三路398号', addressComponent }
+          return { statusCode: 200, data: { status: '1', regeocode }, header: {} }
+        }
+        const path = url.split('/').slice(-1)[0] ?? ''
+        calls.push({ path, data: (data ?? {}) as Call['data'] })
+        if (path === 'add') {
+          const was = mishap
+          mishap = undefined
+          if (was === 'refused')
+            return { statusCode: 200, data: { code: '500', message: '免费发布次数已用完' }, header: {} }
+          posts.unshift({ ...(data as object), id: String(posts.length + 1) })
+          if (was === 'lost') throw { errMsg: 'timeout' }
+        }
+        const answer = path === 'mine' ? { list: posts, total: posts.length } : { remainingFreeCount: 1, isVip: 0 }
+        return { statusCode: 200, data: { code: '0', data: answer }, header: {} }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+async function openForm(query: Record<string, string> = { type: '2' }) {
+  const { result } = inPage(() => usePublishPage(), { query })
+  await vi.advanceTimersByTimeAsync(0)
+  return result
+}
+const fill = ({ form }: Awaited<ReturnType<typeof openForm>>) =>
+  Object.assign(form.value, { title: '厨师机', description: '用了一年', tradeAddress: '地铁站', price: '880.5' })
+const sent = () => calls.filter(({ path }) => path === 'add').length
+
+test('a post goes out once, with where the phone is, and the page leaves once', async () => {
+  const page = await openForm()
+  fill(page)
+  await page.submitMarketPost()
+  void page.submitMarketPost()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([sent(), backs, toasts]).toEqual([1, 1, ['发布成功']])
+  expect(posts[0]).toMatchObject({ type: 2, salePrice: 880.5, city: '杭州市', contactPhone: '13800138000', images: [] })
+})
+
+test('a post whose answer was lost is not written twice; a refused one stays in the form', async () => {
+  const page = await openForm()
+  fill(page)
+  mishap = 'refused'
+  await page.submitMarketPost()
+  expect([toasts.length + backs, page.isSubmitting.value, page.form.value.title]).toEqual([0, false, '厨师机'])
+  mishap = 'lost'
+  await page.submitMarketPost()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([sent(), posts.length, backs]).toEqual([2, 1, 1])
+})
+
+test.each([
+  [{ title: ' ' }, '请输入标题'],
+  [{ price: '0.004' }, '请输入正确价格'],
+  [{ price: '12元' }, '请输入正确价格'],
+  [{ title: '', contactPhone: '' }, '请输入标题'],
+])('%j is refused with %s', async (change, reason) => {
+  const page = await openForm()
+  Object.assign(fill(page), change)
+  await page.submitMarketPost()
+  expect([toasts, sent()]).toEqual([[reason], 0])
+})
+
+test('a post that is edited stays where it was written', async () => {
+  posts = [{ id: '9', type: 3, title: '旧', salePrice: 40, province: '上海市', city: '上海市', district: '徐汇区' }]
+  const page = await openForm({ mode: 'edit', id: '9' })
+  expect([page.form.value, located]).toMatchObject([{ type: 2, price: '40.00', city: '上海市' }, 0])
+})
+
+test('prices and times as a buyer reads them', () => {
+  expect([40, 39.9, undefined].map(postPriceText)).toEqual(['¥40', '¥39.90', '面议'])
+  const times = [
+    '2027-01-01 11:59:01',
+    '2027-01-01 10:59:00',
+    '2026-12-30 12:00:00',
+    '2026-12-02 12:00:00',
+    'x',
+    undefined,
+  ]
+  expect(times.map(timeSince)).toEqual(['刚刚', '1小时前', '2天前', '2026-12-02', '', '刚刚'])
+})

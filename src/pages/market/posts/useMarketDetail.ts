@@ -1,0 +1,57 @@
+import { ref, shallowRef } from 'vue'
+import { formatDate, parseDate } from '@/base/format'
+import { newestWins } from '@/base/lateAnswers'
+import { toText } from '@/base/values'
+import { now } from '@/host/clock'
+import { log } from '@/host/log'
+import { onPageLoad } from '@/host/pages'
+import { fetchMarketPostDetail, type MarketPost } from '../market'
+
+const DAY = 24 * 60
+
+/** How long ago something was put up; "" for a time that can't be read. */
+export function timeSince(published: string | undefined): string {
+  if (!published) return '刚刚'
+  const minutes = Math.floor((now() - parseDate(published).getTime()) / 60_000)
+  if (Number.isNaN(minutes)) return ''
+  if (minutes < 1) return '刚刚'
+  if (minutes < 60) return `${minutes}分钟前`
+  if (minutes < DAY) return `${Math.floor(minutes / 60)}小时前`
+  return minutes < 30 * DAY ? `${Math.floor(minutes / DAY)}天前` : formatDate(published)
+}
+
+/** ¥40, ¥39.90 */
+export const postPriceText = (price: number | undefined): string =>
+  price === undefined ? '面议' : `¥${price.toFixed(2).replace(/\.00$/, '')}`
+
+/** One post, as everybody sees it. */
+export function useMarketDetail() {
+  const detail = shallowRef<MarketPost>()
+  const loading = ref(false)
+  const error = ref<unknown>()
+  const loads = newestWins()
+  let id = ''
+
+  async function load(): Promise<void> {
+    if (!id) return
+    const isNewest = loads.start()
+    loading.value = true
+    error.value = undefined
+    try {
+      const post = await fetchMarketPostDetail(id)
+      if (isNewest()) detail.value = post
+    } catch (failure) {
+      log('error', '[useMarketDetail] 获取市场详情失败:', failure)
+      if (isNewest()) error.value = failure
+    } finally {
+      if (isNewest()) loading.value = false
+    }
+  }
+
+  onPageLoad((query) => {
+    id = toText(query.id)
+    void load()
+  })
+
+  return { detail, loading, error, retry: load }
+}

@@ -1,0 +1,223 @@
+import { computed, ref } from 'vue'
+import { useImageUploader } from '@/base/media/useImageUploader'
+import { goBack } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { isCancelledOrGuarded, isPermissionError } from '@/base/permission'
+import { chooseLocation } from '@/base/place/location'
+import { useLocation } from '@/base/place/useLocation'
+import { sendOnce } from '@/base/request/sendOnce'
+import { showError } from '@/base/request/showError'
+import { toNumberOrNull, toText } from '@/base/values'
+import { useDraft } from '@/components/forms/useDraft'
+import { onPageLoad, onPageShow } from '@/host/pages'
+import { toast } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
+import { createMarketPost, updateMarketPost, type MarketPost, type MarketPostForm } from '../market'
+import { clearMarketVipStatus } from '../marketVip'
+import { useMembership } from '../membership'
+import { findOwnPost, listOwnPosts, myMarketPostCache } from './ownPosts'
+
+const LEAVE_AFTER = 500
+
+const emptyForm = {
+  type: 1 as 1 | 2,
+  title: '',
+  description: '',
+  price: '39.90',
+  contactPhone: '',
+  tradeAddress: '',
+  province: '',
+  city: '',
+  district: '',
+  detailAddress: '',
+}
+type Form = typeof emptyForm
+
+const toForm = (post: MarketPost): Form => ({
+  type: post.type === 1 ? 1 : 2,
+  title: post.title ?? '',
+  description: post.description ?? '',
+  price: post.salePrice ? post.salePrice.toFixed(2) : '',
+  contactPhone: post.contactPhone,
+  tradeAddress: post.tradeAddress || post.location || post.detailAddress || '',
+  province: post.province ?? '',
+  city: post.city ?? '',
+  district: post.district ?? '',
+  detailAddress: post.detailAddress || post.location || '',
+})
+
+/** In yuan, as it is sent; 0 for anything that is no price. */
+const priceOf = (text: string): number => Math.max(0, Math.round((toNumberOrNull(text.trim()) ?? 0) * 100) / 100)
+
+/** A new post, or a change of one's own. */
+export function usePublishPage() {
+  const user = useUserStore()
+  const page = useOwnPage()
+  const { getCurrentLocation } = useLocation()
+  const membership = useMembership('useMarketHall')
+  const pictures = useImageUploader({ maxCount: 9, scene: 'market-post', noun: '商品图片' })
+  const { form, takeAnswer, resumeDraft } = useDraft(emptyForm, { pictures: [pictures] })
+
+  /** the post that is edited, once it has loaded */
+  const edited = ref<MarketPost>()
+  const isEditing = ref(false)
+  const isLoading = ref(false)
+  const isLocating = ref(false)
+  const isChoosing = ref(false)
+  /** stays on after a success: nothing more is sent until the page has left */
+  const isSubmitting = ref(false)
+
+  async function loadMarketPostForEdit(id: string): Promise<void> {
+    isLoading.value = true
+    try {
+      const post = myMarketPostCache.get(id) ?? (await findOwnPost(id))
+      if (!post) throw new Error('发布记录不存在')
+      takeAnswer(toForm(post))
+      pictures.setInitialImages(post.images)
+      resumeDraft(`market post ${id}`)
+      edited.value = post
+    } catch (failure) {
+      showError(failure, '无法加载编辑内容')
+      page.leaveAfter(LEAVE_AFTER, () => void goBack())
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  onPageLoad(({ type, mode, id }) => {
+    if (type === '1' || type === '2') takeAnswer({ type: Number(type) as 1 | 2 })
+    isEditing.value = mode === 'edit' && Boolean(id)
+    if (isEditing.value) void loadMarketPostForEdit(toText(id))
+    else resumeDraft('market post')
+  })
+
+  /** A post stands where it was written; editing it elsewhere moves nothing. */
+  async function locate(): Promise<void> {
+    if (isEditing.value || isLocating.value) return
+    isLocating.value = true
+    const place = await getCurrentLocation(true)
+    if (place) {
+      const { province, city, district, address, street } = place
+      const detailAddress = address || street || [city, district].join(' ').trim()
+      takeAnswer({ province, city, district, detailAddress })
+      Object.assign(form.value, { province, city, district, detailAddress })
+    }
+    isLocating.value = false
+  }
+
+  onPageShow(() => {
+    const { phone, mobile } = user.userInfo ?? {}
+    if (!isEditing.value && !form.value.contactPhone) takeAnswer({ contactPhone: phone || mobile || '' })
+    void locate()
+    void membership.load()
+  })
+
+  async function chooseTradePlace(): Promise<void> {
+    if (isChoosing.value || isSubmitting.value) return
+    isChoosing.value = true
+    try {
+      const { address, name } = await chooseLocation({ keyword: form.value.tradeAddress.trim() })
+      const chosen = address.trim() || name.trim()
+      if (chosen) form.value.tradeAddress = chosen.slice(0, 100)
+      else toast({ title: '未获取到有效交易地点' })
+    } catch (failure) {
+      if (isCancelledOrGuarded(failure)) return
+      toast({ title: isPermissionError(failure) ? '请开启位置权限后重试' : '选择交易地点失败，请稍后重试' })
+    } finally {
+      isChoosing.value = false
+    }
+  }
+
+  /** What keeps the post from going out, in the order of the form. */
+  function problem(): string | undefined {
+    const { title, description, price, contactPhone, tradeAddress, province, city, district, detailAddress } =
+      form.value
+    const checks: [boolean, string][] = [
+      [!user.isLoggedIn, '请先登录'],
+      [!title.trim(), '请输入标题'],
+      [!description.trim(), '请输入内容描述'],
+      [priceOf(price) <= 0, '请输入正确价格'],
+      [!contactPhone.trim(), '请输入联系电话'],
+      [!tradeAddress.trim(), '请输入或选择交易地点'],
+      [pictures.uploading.value, '图片正在上传，请稍候'],
+      [isLocating.value, '正在获取定位，请稍候'],
+      [!province || !city || !district, '无法获取定位，请检查定位权限'],
+      [!detailAddress.trim(), '无法获取详细地址，请检查定位权限'],
+    ]
+    return checks.find(([fails]) => fails)?.[1]
+  }
+
+  function body(): MarketPostForm {
+    const { type, price, province, city, district } = form.value
+    const images = pictures.imageItems.value.map(({ resourceUrl }) => resourceUrl).filter(Boolean)
+    const { provinceId, cityId, districtId } = edited.value ?? {}
+    return {
+      ...{ type, province, city, district, provinceId, cityId, districtId },
+      title: form.value.title.trim(),
+      description: form.value.description.trim(),
+      contactPhone: form.value.contactPhone.trim(),
+      tradeAddress: form.value.tradeAddress.trim(),
+      detailAddress: form.value.detailAddress.trim(),
+      salePrice: priceOf(price),
+      images,
+      coverImage: images[0],
+    }
+  }
+
+  async function send(): Promise<void> {
+    const sent = body()
+    const id = edited.value && toText(edited.value.id)
+    if (id) {
+      // the same change may well go out twice
+      await updateMarketPost({ ...sent, id })
+      return void myMarketPostCache.delete(id)
+    }
+    const before = new Set((await listOwnPosts()).map((post) => toText(post.id)))
+    const isSame = (post: MarketPost) =>
+      !before.has(toText(post.id)) && post.title === sent.title && post.description === sent.description
+    await sendOnce(`market post ${JSON.stringify([sent.type, sent.title, sent.description])}`, {
+      send: async () => {
+        await createMarketPost(sent)
+        return true
+      },
+      find: async () => (await listOwnPosts()).some(isSame) || undefined,
+    })
+  }
+
+  async function submitMarketPost(): Promise<void> {
+    if (isSubmitting.value || isLoading.value) return
+    const reason = problem()
+    if (reason) return toast({ title: reason })
+    isSubmitting.value = true
+    try {
+      await send()
+      toast({ title: edited.value ? '保存成功' : '发布成功', icon: 'success' })
+      page.leaveAfter(LEAVE_AFTER, () => void goBack())
+    } catch (failure) {
+      isSubmitting.value = false
+      clearMarketVipStatus()
+      void membership.load()
+      showError(failure, '发布失败，请稍后重试')
+    }
+  }
+
+  return {
+    form,
+    pictures,
+    membership,
+    isEditing,
+    isLoading,
+    isChoosing,
+    isSubmitting,
+    isComplete: computed(() => !isLoading.value && !isChoosing.value && problem() === undefined),
+    chooseTradePlace,
+    submitMarketPost,
+    submitText: computed(() => {
+      if (isSubmitting.value) return isEditing.value ? '保存中...' : '发布中...'
+      if (isEditing.value) return '保存修改'
+      if (membership.isMember.value) return '发布需求（会员不限次数）'
+      const { value } = membership.freeCount
+      return value === null ? '免费发布' : `免费发布（剩余${value}次）`
+    }),
+  }
+}

@@ -1,0 +1,56 @@
+import { computed, ref } from 'vue'
+import { replacePage } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { UnansweredError } from '@/base/request/request'
+import { showError } from '@/base/request/showError'
+import { log } from '@/host/log'
+import { onPageShow } from '@/host/pages'
+import { setMarketVip } from './market'
+import { clearMarketVipStatus } from './marketVip'
+import { useMembership } from './membership'
+
+/** The membership that lifts the limit of free posts. It costs nothing for now: opening it is one request. */
+export function useMarketMembership() {
+  const page = useOwnPage()
+  const { freeCount, isMember, loading, error, load } = useMembership('useMarketMembership')
+  /** the last count that was known */
+  const known = ref(0)
+  const updatingVip = ref(false)
+
+  async function fetchCurrent(): Promise<boolean> {
+    const hasLoaded = await load()
+    if (hasLoaded) known.value = freeCount.value ?? 0
+    return hasLoaded
+  }
+  onPageShow(() => void fetchCurrent())
+
+  /** Once accepted it is done: the next page reads the status itself. */
+  async function unlock(): Promise<void> {
+    if (updatingVip.value) return
+    updatingVip.value = true
+    try {
+      await setMarketVip(1)
+    } catch (failure) {
+      log('error', '[useMarketMembership] 更新 VIP 状态失败:', failure)
+      const isOpenAllTheSame = failure instanceof UnansweredError && (await fetchCurrent()) && isMember.value
+      if (!isOpenAllTheSame) {
+        clearMarketVipStatus()
+        updatingVip.value = false
+        return showError(failure, '会员开通失败，请稍后重试')
+      }
+    }
+    page.leaveAfter(0, () => void replacePage('/pages/market/member-info'))
+  }
+
+  return {
+    freeCount: known,
+    isMember,
+    loading,
+    error,
+    updatingVip,
+    hasFreeCount: computed(() => known.value > 0),
+    statusTitle: computed(() => (known.value > 0 ? `免费发布剩余 ${known.value} 次` : '免费发布机会已使用')),
+    fetchCurrent,
+    unlock,
+  }
+}
