@@ -26,6 +26,7 @@ export const BUYER_KEYS = [
 ]
 
 /** These survive a logout. */
+export const LAST_BUYER_KEY = 'last_buyer_id'
 export const LOCATION_KEY = 'location'
 export const CDN_DOMAINS_KEY = 'qiniu_domains'
 export const TAB_BAR_ENTRY_KEY = 'tab_bar_entry'

@@ -1,7 +1,7 @@
 import { defineStore, getActivePinia } from 'pinia'
 import { ref, shallowRef, toRef } from 'vue'
 import { guardStorage, readStorage, removeStorage, writeStorage } from '@/base/storage'
-import { BUYER_KEYS, TOKEN_EXPIRES_AT_KEY, TOKEN_KEY, USER_INFO_KEY } from '@/base/storageKeys'
+import { BUYER_KEYS, LAST_BUYER_KEY, TOKEN_EXPIRES_AT_KEY, TOKEN_KEY, USER_INFO_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { isTokenExpired, resolveTokenExpiry } from './tokenExpiry'
 
@@ -64,6 +64,7 @@ export const useSessionStore = defineStore('session', () => {
   const expiresAt = ref(stored.expiresAt)
   const userInfo = shallowRef(stored.userInfo)
   const loginCount = ref(0)
+  const lastBuyerId = ref(toText(stored.userInfo?.userId) || toText(readStorage(LAST_BUYER_KEY)))
   /** as this tab last saw or left it; not always the one it holds, since storage may be full */
   let storedToken = stored.token
 
@@ -80,8 +81,11 @@ export const useSessionStore = defineStore('session', () => {
 
   function keepUser(user: AuthUserInfo | null) {
     userInfo.value = user
-    if (user) writeStorage(USER_INFO_KEY, user)
-    else removeStorage(USER_INFO_KEY)
+    if (user) {
+      writeStorage(USER_INFO_KEY, user)
+      lastBuyerId.value = toText(user.userId)
+      writeStorage(LAST_BUYER_KEY, lastBuyerId.value)
+    } else removeStorage(USER_INFO_KEY)
   }
 
   return {
@@ -89,6 +93,8 @@ export const useSessionStore = defineStore('session', () => {
     expiresAt,
     userInfo,
     loginCount,
+    /** Outlives the login: the pages that are open, and a way back to one of them, are this buyer's. */
+    lastBuyerId,
     // Judged at every read: a computed value would go on saying yes after the login has run out.
     isLoggedIn: toRef(() => userInfo.value !== null && !isTokenExpired(token.value, expiresAt.value)),
     keepToken,
@@ -99,6 +105,7 @@ export const useSessionStore = defineStore('session', () => {
       token.value = other.token
       expiresAt.value = other.expiresAt
       userInfo.value = other.userInfo
+      lastBuyerId.value = toText(other.userInfo?.userId) || lastBuyerId.value
       storedToken = other.token
     },
     isStoredLoginOurs: () => readStoredToken() === storedToken,

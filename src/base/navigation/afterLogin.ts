@@ -1,4 +1,4 @@
-import { HOME_PAGE, isLoginPage, isValidPagePath, pageUrlOf, toPagePath } from '@/base/pagePath'
+import { HOME_PAGE, isLoginPage, isPublicPage, isValidPagePath, pageUrlOf, toPagePath } from '@/base/pagePath'
 import { writeStorage } from '@/base/storage'
 import { LAST_TAB_BAR_PATH_KEY } from '@/base/storageKeys'
 import { log } from '@/host/log'
@@ -8,10 +8,23 @@ import { isTabPage } from './tabPages'
 
 let returning = false
 
-/** Back to the page that asked for the login, with nothing left of the login pages. */
-export async function navigateAfterLogin(target: string): Promise<void> {
+/** A page that needs a login shows things of the buyer whose login it was. */
+const isPrivate = (url: string) => !isPublicPage(url) && !isLoginPage(url)
+
+interface Return {
+  /** another buyer's login was the last one here */
+  isOtherBuyer?: boolean
+}
+
+/**
+ * Back to the page that asked for the login, with nothing left of the login pages. Nobody gets to another buyer's pages,
+ * nor to one whose address names his order, payment or address.
+ */
+export async function navigateAfterLogin(target: string, { isOtherBuyer = false }: Return = {}): Promise<void> {
   const url = target.trim()
   if (!isValidPagePath(url) || isLoginPage(url)) return relaunchPage(HOME_PAGE)
+  const isOthers = (isPrivate(url) && url.includes('?')) || pages().some(({ route }) => isPrivate(route))
+  if (isOtherBuyer && isOthers) return relaunchPage(HOME_PAGE)
   if (isTabPage(url)) {
     writeStorage(LAST_TAB_BAR_PATH_KEY, toPagePath(url))
     return relaunchPage(url)
@@ -20,9 +33,9 @@ export async function navigateAfterLogin(target: string): Promise<void> {
   returning = true
   let step = '清理登录页面栈'
   try {
-    await leaveLoginPages(url)
+    const isThere = await leaveLoginPages(url)
     step = '登录后回跳'
-    await replace({ url })
+    if (!isThere) await replace({ url })
   } catch (failure) {
     log('error', `[router] ${step}失败，返回首页:`, failure)
     await relaunchPage(HOME_PAGE)
@@ -32,15 +45,16 @@ export async function navigateAfterLogin(target: string): Promise<void> {
 }
 
 /**
- * Back to the page that the target replaces: the first login page, or the page that asked for the login when it still
- * lies below. Otherwise "back" would show the buyer the same page twice.
+ * Back to the page that asked for the login, when it still lies below: what the buyer has chosen there stays. Answers
+ * whether it does. Else back to the first login page, whose place the target takes.
  */
-async function leaveLoginPages(url: string): Promise<void> {
+async function leaveLoginPages(url: string): Promise<boolean> {
   const stack = pages()
   let top = stack.length - 1
   while (top >= 0 && isLoginPage(stack[top]?.route ?? '')) top--
   const below = stack[top]
-  const kept = below && pageUrlOf(below) === url ? top : top + 1
-  const count = stack.length - 1 - kept
+  const isThere = below !== undefined && pageUrlOf(below) === url
+  const count = stack.length - 1 - (isThere ? top : top + 1)
   if (count > 0) await back({ count, duration: 0 })
+  return isThere
 }

@@ -166,6 +166,25 @@ describe('after a login', () => {
     await navigateAfterLogin(target)
     expect(stack).toEqual(left)
   })
+
+  it('goes back to the page below and does not open it anew', async () => {
+    logIn()
+    stack = [home, detail, login]
+    await navigateAfterLogin(detail)
+    expect(moves).toEqual(['back 1'])
+  })
+
+  test.each<[before: string[], target: string, after: string[]]>([
+    [[home, login], '/pages/payment/index?orderId=7', [home]],
+    [[home, orders, detail, login], detail, [home]],
+    [[home, detail, login], detail, [home, detail]],
+    [[home, login], orders, [home, orders]],
+  ])('as another buyer %j with %j leaves %j', async (before, target, left) => {
+    logIn()
+    stack = before
+    await navigateAfterLogin(target, { isOtherBuyer: true })
+    expect(stack).toEqual(left)
+  })
 })
 
 describe('opening a page', () => {

@@ -1,5 +1,6 @@
 import { ref, watch } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
+import { useSessionStore } from '@/base/login/session'
 import { navigateAfterLogin } from '@/base/navigation/afterLogin'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { sanitizeRedirect } from '@/base/pagePath'
@@ -18,7 +19,10 @@ export function useReturnAfterLogin() {
   const { isInSight, later } = useOwnPage()
   const redirect = ref('')
   const isDone = () => isLoggedIn.value && !isLoading.value
-  const leave = oneAtATime(() => navigateAfterLogin(redirect.value))
+  const session = useSessionStore()
+  const lastBuyerId = session.lastBuyerId
+  const isOtherBuyer = () => lastBuyerId !== '' && lastBuyerId !== session.lastBuyerId
+  const leave = oneAtATime(() => navigateAfterLogin(redirect.value, { isOtherBuyer: isOtherBuyer() }))
 
   onPageLoad((query) => (redirect.value = sanitizeRedirect(query.redirect)))
   onPageShow(() => {

@@ -58,3 +58,14 @@ export const logInOn = (page: Page, buyer: Buyer): Promise<void> =>
     localStorage.clear()
     for (const { name, value } of entries) localStorage.setItem(name, value)
   }, storedLogin(buyer))
+
+/** From the login page on; every code is 123456. */
+export async function logInByHand(page: Page, phone: string): Promise<void> {
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await page.getByRole('checkbox').click()
+  await page.getByRole('button', { name: '手机号登录' }).click()
+  await page.getByPlaceholder('请输入手机号').fill(phone)
+  await tap('获取验证码')
+  await page.getByPlaceholder('请输入验证码').fill('123456')
+  await tap('登录')
+}

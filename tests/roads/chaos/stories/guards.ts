@@ -1,6 +1,7 @@
+import { buyer } from '../../../../sandbox/families/login'
 import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
-import { look, outsideApp, tapOn } from '../hurriedPhone'
+import { logInByHand, look, outsideApp, tapOn } from '../hurriedPhone'
 import { cashierOf, newBuying, type Buying } from '../purchase'
 import type { BadDay, Story } from '../runChaos'
 
@@ -193,6 +194,33 @@ const addsOnce: Guard = async (day, hand) => {
   expectThat(String(pieces) === '1', `${pieces} pieces in the cart`)
 }
 
+/** What a visitor has chosen is still chosen after the login that buying it needs. */
+const keepsChoiceThroughLogin: Guard = async (day, hand) => {
+  const { buyerId } = await newBuying(day, 'product')
+  await day.page.evaluate(() => localStorage.clear())
+  await hand.open(`pages/product/detail?id=${db.names['spu.document']}`)
+  await hand.tap(/^立即购买$/)
+  await hand.tap(/25kg/)
+  await hand.tap(/^(立即购买|确认购买)$/)
+  await hand.tap(/^去登录$/)
+  await logInByHand(day.page, buyer(buyerId)?.phone ?? '')
+  await hand.tap(/^立即购买$/)
+  await hand.see(/已选[:：]25kg/)
+}
+
+/** Who logs in on another buyer's phone never sees that buyer's order, not even its address. */
+const keepsBuyersApart: Guard = async (day, hand) => {
+  const buying = await newBuying(day, 'cashier')
+  await hand.open(buying.start)
+  await hand.see(/确认支付¥/)
+  day.sandbox.control('login.expire')
+  await hand.tap(/^确认支付¥/)
+  await hand.tap(/^重新登录$/)
+  const { phone } = day.sandbox.control('buyer.create') as { phone: string }
+  await logInByHand(day.page, phone)
+  await hand.until('the home page', async () => day.page.url().includes('pages/home/index'))
+}
+
 const stories: Guard[] = [
   asksAboutMoney('refuse'),
   asksAboutMoney('502'),
@@ -204,6 +232,8 @@ const stories: Guard[] = [
   knowsTwoPayments,
   saysPaidElsewhere,
   addsOnce,
+  keepsChoiceThroughLogin,
+  keepsBuyersApart,
 ]
 
 const story: Story = async (day) => {
