@@ -1,5 +1,5 @@
 import { removeStorage } from '@/base/storage'
-import { BUYER_KEYS } from '@/base/storageKeys'
+import { BUYER_KEYS, LAST_BUYER_KEY } from '@/base/storageKeys'
 import { callSafely } from '@/host/callSafely'
 import { forgetLoginMemory } from './buyerMemory'
 import { followOtherTabs } from './otherTabs'
@@ -16,6 +16,7 @@ export function clearSession(reason: SessionProblem): void {
   clearing = true
   forgetLoginMemory(reason) // first: some of it is told by the login that ends
   BUYER_KEYS.forEach(removeStorage)
+  if (reason === 'logout') removeStorage(LAST_BUYER_KEY) // nobody is to come back to his pages
   callSafely(() => useSessionStore().drop())
   clearing = false
 }
