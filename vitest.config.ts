@@ -17,7 +17,8 @@ export default mergeConfig(
     root,
     test: {
       // Pinia takes a plain process for a server; here it is a phone with one buyer.
-      onConsoleLog: (text) => !text.includes('PINIA_R1004'),
+      // A test that starts the app anew registers its native plugins again.
+      onConsoleLog: (text) => !/PINIA_R1004|Cannot register plugins twice/.test(text),
       setupFiles: ['scripts/patientTests.ts'],
       testTimeout: 20_000,
       hookTimeout: 60_000, // the first one of a file waits for its modules, on a busy machine for long

@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
 import { listOf } from '@/base/lists/paging'
 import { isHandledAuthError } from '@/base/login/authError'
-import { quiet, UnansweredError } from '@/base/request/request'
+import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { isSmsCode } from '@/base/validation'
 import { toText } from '@/base/values'
@@ -38,7 +38,7 @@ export function blockerMessage(blockers: readonly unknown[]): string {
 /** A closed account has no login any more. */
 async function findClosed(): Promise<true | undefined> {
   try {
-    await checkAccountCancellation({ ...quiet, promptsLogin: false })
+    await checkAccountCancellation({ promptsLogin: false })
     return undefined
   } catch (failure) {
     if (isHandledAuthError(failure)) return true

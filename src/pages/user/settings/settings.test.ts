@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { isSessionValid } from '@/base/login/session'
+import { keyedPaginationState } from '@/base/lists/paginationState'
+import { usePageState } from '@/base/navigation/pageState'
+import { loginGone, lost, useBackend } from '@/base/request/testing'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { clearAppCache, PRESERVED_STORAGE_KEYS } from './appCache'
+import { blockerMessage, useAccountCancellation } from './useAccountCancellation'
+import { formatStorageSize } from './useSettings'
+
+const { backend, countOf } = useBackend()
+
+test.each([
+  [0, '0 B'],
+  [0.5, '512 B'],
+  [1, '1.00 KB'],
+  [1536, '1.50 MB'],
+  [NaN, '0 B'],
+  [-1, '0 B'],
+])('%d KB are shown as %s', (kilobytes, text) => expect(formatStorageSize(kilobytes)).toBe(text))
+
+test('a cleared cache keeps the eleven keys, and forgets what lists held even when a key stays', () => {
+  const others = ['pending_payment', 'qiniu_domains', 'promoter_user_id', 'stuck']
+  const storage = memoryStorage(Object.fromEntries([...PRESERVED_STORAGE_KEYS, ...others].map((key) => [key, 'x'])))
+  const { removeItem } = storage
+  const undo = replaceHost({
+    storage: {
+      ...storage,
+      removeItem(key) {
+        if (key === 'stuck') throw new Error('blocked')
+        removeItem(key)
+      },
+    },
+  })
+  const state = usePageState('home:list', 'empty')
+  state.value = 'filled'
+  const list = keyedPaginationState<number>('shop', false)
+  list.list.value = [1]
+
+  expect(clearAppCache).toThrow('部分缓存清除失败: stuck')
+  expect([...storage.content.keys()]).toEqual([...PRESERVED_STORAGE_KEYS, 'stuck'])
+  expect([PRESERVED_STORAGE_KEYS.length, state.value, list.list.value]).toEqual([11, 'empty', []])
+  undo()
+})
+
+test.each([
+  [['unfinished_order'], '当前暂不能注销：仍有未完成订单。'],
+  [['AFTER_SALE_REFUND', 'ORDER'], '当前暂不能注销：仍有未完成订单、仍有进行中的售后、仍有支付或退款处理中事项。'],
+  [[], '当前账号暂不满足注销条件，请先完成未处理事项后再试。'],
+])('%j: %s', (blockers, text) => expect(blockerMessage(blockers)).toBe(text))
+
+const openCancellation = async () => {
+  const { result } = inPage(useAccountCancellation)
+  await expect.poll(() => result.isChecking.value).toBe(false)
+  return result
+}
+
+test('only the number 1 lets an account be closed', async () => {
+  backend.answers.check = () => ({ cancellable: '1', blockers: null })
+  const { isEligible, canSendCode } = await openCancellation()
+  expect([isEligible.value, canSendCode.value]).toEqual([false, false])
+})
+
+test('an account whose closing was not answered is asked for, not closed again', async () => {
+  backend.answers.check = () => ({ cancellable: 1, blockers: [] })
+  backend.answers.confirm = lost
+  const { smsCode, sendCode, confirm, canConfirm } = await openCancellation()
+  smsCode.value = '12345a'
+  await sendCode()
+  expect(canConfirm.value).toBe(false)
+  smsCode.value = '123456'
+  await confirm()
+  expect([backend.toasts.at(-1), isSessionValid()]).toEqual(['网络连接失败，请检查网络', true])
+
+  backend.answers.check = loginGone // it arrived all the same
+  await confirm()
+  expect([countOf('/confirm'), backend.toasts.at(-1), isSessionValid()]).toEqual([1, '账户已注销', false])
+})
