@@ -119,7 +119,7 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
 
   return {
     ...{ books, currentBook, selectedBookId, booksLoading: list.isLoading, bookId },
-    ...{ loadBooks, ensureBook, choose, addBook, dropBook, rereadBook, reset },
+    ...{ loadBooks, ensureBook, choose, keepBook, addBook, dropBook, rereadBook, reset },
   }
 }
 export type LedgerBooks = ReturnType<typeof useLedgerBooks>

@@ -108,6 +108,13 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
     return options.value.value
   }
 
+  /** What the buyer has just changed counts, whether or not the next load comes. */
+  const changeMembers = (change: (rows: LedgerMember[]) => LedgerMember[]) =>
+    members.take(bookId.value, change(members.value.value))
+  const keepMember = (row: LedgerMember) =>
+    changeMembers((rows) => rows.map((one) => (isSameId(one.id, row.id) ? row : one)))
+  const dropMember = (id: string) => changeMembers((rows) => rows.filter((one) => !isSameId(one.id, id)))
+
   function reset(): void {
     contextLoads.cancel()
     optionLoads.cancel()
@@ -118,7 +125,7 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
     ...{ members: members.value, permissionOptions: options.value, currentPermissions: grants.value },
     ...{ memberPermissions, currentMember, isTeamAdmin, currentPermissionCodes },
     ...{ hasTeamContextFailed, hasPermission, canViewMonthlyBudget, canEditMonthlyBudget },
-    ...{ loadTeamContext, loadPermissionOptions, reset },
+    ...{ loadTeamContext, loadPermissionOptions, keepMember, dropMember, reset },
   }
 }
 export type LedgerTeam = ReturnType<typeof useLedgerTeam>

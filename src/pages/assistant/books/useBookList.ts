@@ -1,0 +1,49 @@
+import { computed, ref } from 'vue'
+import { redirectToLogin } from '@/base/login/authCoordinator'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { goBack } from '@/base/navigation/router'
+import { showFailure } from '@/base/request/showError'
+import { toFiniteNumber } from '@/base/values'
+import { log } from '@/host/log'
+import { onPageShow } from '@/host/pages'
+import { useUserStore } from '@/shared/account/userStore'
+import type { LedgerBook } from '../ledger/ledgerApi'
+import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
+
+/** The buyer's books; a tap makes one the current one. */
+export function useBookList() {
+  const { books, bookId, booksLoading, loadBooks, selectBook } = getLedger()
+  const user = useUserStore()
+  const hasFailed = ref(false)
+
+  async function load(): Promise<void> {
+    hasFailed.value = false
+    try {
+      await loadBooks()
+    } catch (failure) {
+      hasFailed.value = true
+      log('error', '[assistant] 账本列表加载失败:', failure)
+      showFailure(failure, '账本加载失败，请重试')
+    }
+  }
+  onPageShow(() => {
+    if (user.isLoggedIn) void load()
+    else redirectToLogin('/pages/assistant/book-list')
+  })
+
+  let isLeaving = false
+  /** The page below shows the book and loads it: nobody waits for that here. */
+  async function switchLedgerBook(book: LedgerBook): Promise<void> {
+    if (isLeaving) return
+    isLeaving = true
+    void selectBook(book)
+    invalidatePageRefresh(LEDGER_HOME)
+    await goBack()
+    isLeaving = false
+  }
+
+  return {
+    ...{ books, bookId, booksLoading, hasFailed, load, switchLedgerBook },
+    canCreateTeamBook: computed(() => toFiniteNumber(user.userInfo?.certStatus) === 2),
+  }
+}

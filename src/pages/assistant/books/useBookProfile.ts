@@ -1,0 +1,122 @@
+import { computed, ref } from 'vue'
+import { useImageUploader } from '@/base/media/useImageUploader'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { sendOnce } from '@/base/request/sendOnce'
+import { showError, showFailure } from '@/base/request/showError'
+import { toText } from '@/base/values'
+import { log } from '@/host/log'
+import { previewImage } from '@/host/media'
+import { toast } from '@/host/ui'
+import { resolveLedgerImage } from '../ledger/bookRules'
+import { fetchLedgerBook, updateLedgerBook, type LedgerBook } from '../ledger/ledgerApi'
+import { LEDGER_HOME, type Ledger } from '../ledger/useLedger'
+
+type Change = Partial<Pick<LedgerBook, 'bookName' | 'bookIcon' | 'storefrontPhoto'>>
+type Picture = 'bookIcon' | 'storefrontPhoto'
+
+/** Name and pictures of a book. */
+export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
+  const { currentBook, bookId } = ledger
+
+  /** The server takes the whole book at once: one change after the other, each from the book as the last one left it. */
+  let changes: Promise<unknown> = Promise.resolve()
+
+  function changeBook(change: Change): Promise<void> {
+    const id = bookId.value
+    const changed = changes.then(async () => {
+      const book = currentBook.value
+      if (!book || id !== bookId.value) throw new Error('账本已切换')
+      const { bookType, bookName, bookIcon, storefrontPhoto } = book
+      const body = { id, bookType, bookName, bookIcon, storefrontPhoto, ...change }
+      await sendOnce(`ledger book ${JSON.stringify(body)}`, {
+        send: () => updateLedgerBook(body).then(() => true),
+        async find() {
+          const now = await fetchLedgerBook(id)
+          return Object.entries(change).every(([key, value]) => now[key as keyof Change] === value) ? true : undefined
+        },
+      })
+      ledger.keepBook({ ...book, ...change })
+      invalidatePageRefresh(LEDGER_HOME)
+    })
+    changes = changed.catch(() => {})
+    return changed
+  }
+
+  // --- name
+
+  const isEditingName = ref(false)
+  const editedName = ref('')
+  const savingName = ref(false)
+  const shownName = computed(() => (savingName.value ? editedName.value : toText(currentBook.value?.bookName)))
+
+  function editName(): void {
+    if (!isManageable() || savingName.value) return
+    editedName.value = toText(currentBook.value?.bookName)
+    isEditingName.value = true
+  }
+  async function saveBookName(): Promise<void> {
+    if (!isEditingName.value || !isManageable()) return
+    isEditingName.value = false
+    const bookName = editedName.value.trim()
+    if (!bookName) return toast({ title: '账本名称不能为空' })
+    if (bookName === currentBook.value?.bookName) return
+    editedName.value = bookName
+    savingName.value = true
+    try {
+      await changeBook({ bookName })
+      toast({ title: '账本名称已更新', icon: 'success' })
+    } catch (failure) {
+      log('error', '[assistant] 保存账本名称失败:', failure)
+      showFailure(failure, '保存失败，请重试')
+    } finally {
+      savingName.value = false
+    }
+  }
+
+  // --- pictures
+
+  const uploads = {
+    bookIcon: useImageUploader({ maxCount: 1, scene: 'assistant-ledger-book-icon', noun: '账本头像' }),
+    storefrontPhoto: useImageUploader({ maxCount: 1, scene: 'assistant-ledger-storefront', noun: '门店门头照片' }),
+  }
+  const savingPicture = ref(false)
+  const isBusy = computed(
+    () => savingPicture.value || uploads.bookIcon.uploading.value || uploads.storefrontPhoto.uploading.value,
+  )
+  const pictureOf = (field: Picture, fallback = '') =>
+    computed(
+      () => uploads[field].imageItems.value[0]?.previewUrl ?? resolveLedgerImage(currentBook.value?.[field], fallback),
+    )
+  const avatar = pictureOf('bookIcon', '/static/pages/assistant/personal-avatar.png')
+  const storefront = pictureOf('storefrontPhoto')
+
+  async function changePicture(field: Picture): Promise<void> {
+    if (!isManageable() || isBusy.value) return
+    const upload = uploads[field]
+    await upload.addImages()
+    const address = upload.imageItems.value[0]?.resourceUrl
+    if (!address) return
+    savingPicture.value = true
+    try {
+      if (address === toText(currentBook.value?.[field])) return
+      await changeBook({ [field]: address })
+      toast({ title: field === 'bookIcon' ? '头像已更新' : '门店图片已更新', icon: 'success' })
+    } catch (failure) {
+      log('error', '[assistant] 保存账本图片失败:', failure)
+      showError(failure, '保存失败，请稍后重试')
+    } finally {
+      savingPicture.value = false
+      upload.resetImages() // the book's own picture shows
+    }
+  }
+  function tapStorefront(): void {
+    if (isManageable()) void changePicture('storefrontPhoto')
+    else if (storefront.value) void previewImage({ urls: [storefront.value], current: storefront.value })
+  }
+
+  return {
+    ...{ isEditingName, editedName, shownName, editName, saveBookName },
+    ...{ avatar, storefront, isBusy, changePicture, tapStorefront },
+  }
+}
+export type BookProfile = ReturnType<typeof useBookProfile>

@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest'
+import { uploadApi } from '@/base/media/upload'
+import { inPage } from '@/host/testing'
+import type { LedgerBook, LedgerMember } from '../ledger/ledgerApi'
+import { personal, settle, team, useLedgerBackend } from '../ledger/testing'
+import { getLedger } from '../ledger/useLedger'
+import { describeMemberPermissions, inMemberOrder } from '../members/memberTexts'
+import { useBookSettings } from './useBookSettings'
+
+let backs = 0
+const { backend, hold } = useLedgerBackend({
+  pages: { back: async () => void backs++ },
+  ui: { modal: async () => ({ confirm: true, cancel: false }), loading: () => () => {} },
+  media: { chooseImages: async () => ({ files: [{ path: 'a.png', size: 1 }] }) },
+})
+
+const member = (id: string, more: object = {}) =>
+  ({ id, userId: id, bookId: '2', userName: id, ...more }) as LedgerMember
+
+async function openSettings() {
+  backs = 0
+  backend.answers['book-member/members'] ??= [member('7', { isAdmin: 1 }), member('8'), member('9')]
+  backend.answers['permission/options'] = [
+    { id: 'self', permissionType: 1 },
+    { id: 'all', permissionType: 1 },
+    { id: 'budget', permissionType: 2 },
+  ]
+  await getLedger().initialize()
+  await getLedger().selectBook(team)
+  const page = inPage(useBookSettings)
+  await settle()
+  return { ...page.result, page }
+}
+
+test("one member's rights, answered late, never become another's", async () => {
+  const { team: people } = await openSettings()
+  const [, first, second] = people.members.value as [LedgerMember, LedgerMember, LedgerMember]
+  backend.answers['permission/list'] = ({ userId }: Record<string, string>) => [
+    { permissionId: userId === '8' ? 'all' : 'self' },
+  ]
+  const release = hold('permission/list')
+  const late = people.openPermissions(first)
+  await settle()
+  backend.held.clear()
+  await people.openPermissions(second)
+  await release()
+  await late
+  people.choosePermission({ id: 'budget', permissionCode: '', permissionType: 2 })
+  await people.saveMemberPermissions()
+  expect(backend.sent.find(([path]) => path === 'permission/save')?.[1]).toEqual({
+    ...{ bookId: '2', userId: '9', permissionIds: ['self', 'budget'] },
+  })
+})
+
+test('a new name and a new picture, saved at once, are both there', async () => {
+  const { profile } = await openSettings()
+  vi.spyOn(uploadApi, 'uploadBuyerImagesToQiniu').mockResolvedValue([
+    { provider: 'qiniu', objectKey: 'k', url: 'https://cdn/k' },
+  ])
+  let saved = team
+  backend.answers['book/update'] = (body: LedgerBook) => void (saved = { ...saved, ...body })
+  const release = hold('book/update')
+  const picturing = profile.changePicture('storefrontPhoto')
+  await settle()
+  profile.editName()
+  profile.editedName.value = ' 新名字 '
+  const naming = profile.saveBookName()
+  await settle()
+  await release()
+  await Promise.all([picturing, naming])
+  const both = { bookName: '新名字', storefrontPhoto: 'https://cdn/k' }
+  expect([saved, getLedger().currentBook.value]).toMatchObject([both, both])
+})
+
+test('who leaves a team has left it, whatever the lists say', async () => {
+  backend.answers['book-member/members'] = [member('7'), member('8', { isAdmin: 1 })]
+  const { dissolveOrLeaveBook, manageable, ownPermission } = await openSettings()
+  getLedger().keepBook({ ...team, isAdmin: 0 })
+  expect([manageable.value, ownPermission(1)]).toEqual([false, '无权限'])
+  backend.answers['book-member/leave'] = () => {
+    backend.books = [personal]
+    return 'lost'
+  }
+  const leaving = dissolveOrLeaveBook()
+  await leaving
+  await vi.runAllTimersAsync()
+  expect([getLedger().currentBook.value, getLedger().books.value, backs]).toEqual([personal, [personal], 1])
+})
+
+test('members stand and read as they should', () => {
+  const list = [member('a'), member('B', { isAdmin: 1 }), member('7'), member('C', { isAdmin: true })]
+  expect(inMemberOrder(list).map(({ id }) => id)).toEqual(['B', 'C', '7', 'a'])
+  const granted = [
+    { id: '1', permissionCode: 'LEDGER_BILL_VIEW_SUMMARY', permissionType: 1 },
+    { id: '2', permissionCode: 'LEDGER_BUDGET_VIEW', permissionType: 2 },
+  ]
+  expect(
+    [{ permissions: granted }, { permissions: [] }, { visibilityScope: 1 }].map((one) =>
+      describeMemberPermissions(member('a', one)),
+    ),
+  ).toEqual([
+    '成员：账单团队汇总、月度预算查看',
+    '成员：账单无权限、月度预算无权限',
+    '成员：账单仅自己可见、月度预算按权限',
+  ])
+})

@@ -1,0 +1,137 @@
+import { computed, ref } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { redirectToLogin } from '@/base/login/authCoordinator'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { goBack } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { sendOnce } from '@/base/request/sendOnce'
+import { showFailure } from '@/base/request/showError'
+import { isSameId } from '@/base/values'
+import { log } from '@/host/log'
+import { onPageShow } from '@/host/pages'
+import { modal } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
+import { isTeamBook, permissionName, readBooks } from '../ledger/bookRules'
+import { dissolveLedgerBook, fetchLedgerBooks, leaveLedgerBook } from '../ledger/ledgerApi'
+import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
+import { useTeamMembers } from '../members/useTeamMembers'
+import { useBookProfile } from './useBookProfile'
+import { useLedgerBookSetting } from './useLedgerBookSetting'
+
+/** The widest right of each kind first. */
+const RIGHTS = {
+  1: ['LEDGER_BILL_VIEW_ALL', 'LEDGER_BILL_VIEW_SUMMARY', 'LEDGER_BILL_VIEW_SELF'],
+  2: ['LEDGER_BUDGET_EDIT', 'LEDGER_BUDGET_VIEW'],
+} as const
+
+const ENDINGS = {
+  dissolve: {
+    modal: { title: '解散团队账本', content: '解散后账本和数据将无法恢复，确认解散吗？' },
+    send: dissolveLedgerBook,
+    failure: ['解散账本', '解散失败，请重试'],
+  },
+  leave: {
+    modal: {
+      ...{ title: '退出团队账本', content: '退出后将无法继续查看团队账本数据，确认退出吗？' },
+      ...{ confirmText: '退出', confirmColor: '#f53f3f' },
+    },
+    send: leaveLedgerBook,
+    failure: ['退出团队账本', '退出失败，请重试'],
+  },
+} as const
+
+/** What the current book is called and looks like, who shares it, and the way out of it. */
+export function useBookSettings() {
+  const ledger = getLedger()
+  const { currentBook, bookId, isTeamAdmin, currentPermissionCodes } = ledger
+  const user = useUserStore()
+  const { isInSight, leaveAfter } = useOwnPage()
+
+  const isTeam = computed(() => isTeamBook(currentBook.value))
+  /** The book whose rights are known. */
+  const settledId = ref('')
+  const isSettled = computed(() => settledId.value !== '' && settledId.value === bookId.value)
+  const manageable = computed(() => isSettled.value && (!isTeam.value || isTeamAdmin.value))
+  const hasFailed = ref(false)
+
+  const setting = useLedgerBookSetting(ledger)
+  const profile = useBookProfile(ledger, () => manageable.value)
+  const loads = newestWins()
+
+  async function loadBookSettings(): Promise<void> {
+    const isNewest = loads.start()
+    hasFailed.value = false
+    try {
+      await ledger.ensureBook()
+      const id = bookId.value
+      await ledger.loadTeamContext()
+      if (!isNewest() || id !== bookId.value) return
+      const warn = (text: string) => (failure: unknown) => log('warn', `[assistant] ${text}:`, failure)
+      void setting.load().catch(warn('账本自动记账设置加载失败'))
+      if (isTeamAdmin.value) await ledger.loadPermissionOptions().catch(warn('团队权限选项加载失败'))
+      if (isNewest() && id === bookId.value) settledId.value = id
+    } catch (failure) {
+      if (!isNewest()) return
+      hasFailed.value = !isSettled.value
+      log('error', '[assistant] 账本设置加载失败:', failure)
+      if (isInSight()) showFailure(failure, '账本设置加载失败，请重试')
+    }
+  }
+  onPageShow(() => {
+    if (user.isLoggedIn) void loadBookSettings()
+    else redirectToLogin('/pages/assistant/book-settings')
+  })
+
+  const team = useTeamMembers(ledger, { isManageable: () => manageable.value, reload: loadBookSettings })
+
+  const ownPermission = (type: 1 | 2): string => {
+    const code = RIGHTS[type].find((one) => currentPermissionCodes.value.includes(one))
+    return code ? permissionName({ id: '', permissionCode: code }) : '无权限'
+  }
+
+  async function switchAutoOrderBill(on: boolean): Promise<void> {
+    if (!manageable.value || !setting.available.value || setting.loading.value) return
+    try {
+      await setting.save(on ? 1 : 0)
+    } catch (failure) {
+      log('error', '[assistant] 保存自动记账设置失败:', failure)
+      showFailure(failure, '保存失败，请重试')
+    }
+  }
+
+  /** From the tap on; after a success until the page has left. */
+  const isEnding = ref(false)
+  async function dissolveOrLeaveBook(): Promise<void> {
+    const id = bookId.value
+    if (isEnding.value || !isSettled.value || !isTeam.value) return
+    const ending = ENDINGS[manageable.value ? 'dissolve' : 'leave']
+    isEnding.value = true
+    try {
+      const { confirm } = await modal(ending.modal)
+      if (!confirm) {
+        isEnding.value = false
+        return
+      }
+      await sendOnce(`ledger end ${id}`, {
+        send: () => ending.send(id).then(() => true),
+        find: async () => (readBooks(await fetchLedgerBooks()).some((one) => isSameId(one.id, id)) ? undefined : true),
+      })
+      ledger.dropBook(id)
+      invalidatePageRefresh(LEDGER_HOME)
+      leaveAfter(0, () => void goBack())
+      ledger
+        .loadBooks(true, { selectPersonalBook: true })
+        .catch((failure: unknown) => log('error', '[assistant] 账本列表加载失败:', failure))
+    } catch (failure) {
+      isEnding.value = false
+      const [what, title] = ending.failure
+      log('error', `[assistant] ${what}失败:`, failure)
+      showFailure(failure, title)
+    }
+  }
+
+  return {
+    ...{ ledger, isTeam, isSettled, manageable, hasFailed, loadBookSettings, ownPermission },
+    ...{ setting, profile, team, switchAutoOrderBill, isEnding, dissolveOrLeaveBook },
+  }
+}

@@ -1,0 +1,108 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
+import { redirectToLogin } from '@/base/login/authCoordinator'
+import { UnansweredError } from '@/base/request/request'
+import { showError } from '@/base/request/showError'
+import { toText } from '@/base/values'
+import { setClipboard } from '@/host/device'
+import { log } from '@/host/log'
+import { onPageReady, onPageShow } from '@/host/pages'
+import { modal, toast } from '@/host/ui'
+import { useUserStore } from '@/shared/account/userStore'
+import { isTeamBook } from '../ledger/bookRules'
+import { refreshLedgerInviteCode } from '../ledger/ledgerApi'
+import { getLedger } from '../ledger/useLedger'
+import { useQrCanvas } from './useQrCanvas'
+
+const PAGE = '/pages/assistant/invite-team-members'
+export const QR_CANVAS = 'teamInviteQr'
+
+/** The way into the team: a code to tell, and to scan. Only its admins see it. */
+export function useTeamInvite() {
+  const ledger = getLedger()
+  const { currentBook, bookId, isTeamAdmin } = ledger
+  const user = useUserStore()
+  const { generate } = useQrCanvas({ canvasId: QR_CANVAS, sizeRpx: 248, quietZoneModules: 4 })
+
+  const shown = shallowRef({ bookId: '', code: '' })
+  /** Of this book, and only as long as the buyer administers it. */
+  const code = computed(() => (isTeamAdmin.value && shown.value.bookId === bookId.value ? shown.value.code : ''))
+  const loading = ref(false)
+  const hasFailed = ref(false)
+  const reads = newestWins()
+
+  /** Reads the code of the current book; a code that may be void is never left on show. */
+  async function readCode(id: string): Promise<void> {
+    const isNewest = reads.start()
+    const book = await ledger.rereadBook(id)
+    if (isNewest() && book) shown.value = { bookId: id, code: toText(book.inviteCode) }
+  }
+
+  async function load(): Promise<void> {
+    if (loading.value || !isTeamBook(currentBook.value)) return
+    loading.value = true
+    hasFailed.value = false
+    try {
+      await ledger.loadTeamContext()
+      if (isTeamAdmin.value) await readCode(bookId.value)
+    } catch (failure) {
+      hasFailed.value = true
+      log('error', '[assistant] 邀请团队成员信息加载失败:', failure)
+      showError(failure, '邀请信息加载失败，请重试')
+    } finally {
+      loading.value = false
+    }
+  }
+  onPageShow(() => {
+    if (user.isLoggedIn) void load()
+    else redirectToLogin(PAGE)
+  })
+
+  const drawable = ref(false)
+  onPageReady(() => (drawable.value = true))
+  watch([code, drawable, loading], () => {
+    if (!drawable.value || loading.value) return
+    generate(code.value).catch((failure: unknown) => log('error', '[assistant] 邀请二维码绘制失败:', failure))
+  })
+
+  async function copyCode(): Promise<void> {
+    if (!code.value) return
+    await setClipboard(code.value)
+    toast({ title: '邀请码已复制', icon: 'success' })
+  }
+
+  /** Locked from the tap on. */
+  let isAsking = false
+  async function regenerate(): Promise<void> {
+    const id = bookId.value
+    if (!id || loading.value || isAsking) return
+    isAsking = true
+    const { confirm } = await modal({
+      ...{ title: '重新生成邀请码', content: '重新生成后，原邀请码和二维码将失效，确认继续吗？' },
+    }).finally(() => (isAsking = false))
+    if (!confirm) return
+    const before = code.value
+    loading.value = true
+    try {
+      // without an answer nobody knows which code holds: the one that is read next does
+      const problem = await refreshLedgerInviteCode(id).then(
+        () => undefined,
+        (failure: unknown) => {
+          if (!(failure instanceof UnansweredError)) throw failure
+          return failure
+        },
+      )
+      shown.value = { bookId: '', code: '' }
+      await readCode(id)
+      if (problem && code.value === before) throw problem
+      toast({ title: '邀请码已更新', icon: 'success' })
+    } catch (failure) {
+      log('error', '[assistant] 重新生成邀请码失败:', failure)
+      showError(failure, '邀请码更新失败，请重试')
+    } finally {
+      loading.value = false
+    }
+  }
+
+  return { currentBook, code, loading, hasFailed, load, copyCode, regenerate }
+}
