@@ -53,7 +53,7 @@ test('eggs for 12.5 take seven taps, and a paid order is noted once', { timeout:
   await page.getByLabel('显示金额').click()
   expect(await page.locator('.summary-card').innerText()).toContain('本月支出\n¥12.50')
   await tap(page, '统计')
-  await tap(page, '成本')
+  await page.getByRole('button', { name: /^成本/ }).click()
   await page.getByLabel(/12\.5元/).click()
   await page.getByText('共 1 笔').waitFor()
 
@@ -107,7 +107,7 @@ test('a partner joins by QR code, sees what he may, and nothing once he is out',
   expect(await partner.getByText('本月预算(元)').count()).toBe(0)
   await open('/pages/assistant/book-settings')
   await page.getByText(db.login.buyers.get(buyerId)?.nickname ?? '').click()
-  await page.getByText('全部明细').click()
+  await tap(page, '全部明细')
   await tap(page, '管理')
   await tap(page, '保存权限')
   await page.getByText('权限已保存').waitFor()

@@ -39,10 +39,11 @@ export function useTeamInvite() {
   }
 
   async function load(): Promise<void> {
-    if (loading.value || !isTeamBook(currentBook.value)) return
+    if (loading.value) return
     loading.value = true
     hasFailed.value = false
     try {
+      if (!isTeamBook(await ledger.ensureBook())) return
       await ledger.loadTeamContext()
       if (isTeamAdmin.value) await readCode(bookId.value)
     } catch (failure) {
