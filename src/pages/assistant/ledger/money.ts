@@ -1,4 +1,5 @@
 import { toFiniteNumber } from '@/base/values'
+import { cssLength } from '@/host/system'
 
 /** Sums of decimals drift: amounts are added and compared in cents. */
 export const toCents = (yuan: unknown): number => Math.round(toFiniteNumber(yuan) * 100)
@@ -19,6 +20,10 @@ export function formatLedgerAmount(value: unknown): string {
 /** For limits that buyers set themselves: no more decimals than they typed. */
 export const formatBudgetAmount = (value: unknown): string =>
   toFiniteNumber(value).toLocaleString('zh-CN', { maximumFractionDigits: 2 })
+
+/** A letter size for amounts, which are never cut: at most `full`, smaller when the text would not fit the room. rpx */
+export const amountSize = (text: string, full: number, room: number): string =>
+  cssLength(Math.min(full, (room / text.length) * 1.75))
 
 export const NO_DATA = '暂无数据'
 
