@@ -9,6 +9,7 @@ export const MARKET_VIP_STATUS_KEY = 'market_vip_status'
 export const HOME_ADDRESS_FOR_SELECT_KEY = 'home_current_address_for_select'
 export const ORDER_CONFIRM_ADDRESS_KEY = 'order_confirm_selected_address'
 export const ORDER_LIST_STATUS_KEY = 'order_list_status'
+export const RECRUITMENT_SUBMIT_RESULT_KEY = 'recruitment_submit_result'
 
 /**
  * What belongs to the buyer who is logged in: it goes with the login, whichever pages were opened, and only a tab that
@@ -23,6 +24,7 @@ export const BUYER_KEYS = [
   HOME_ADDRESS_FOR_SELECT_KEY,
   ORDER_CONFIRM_ADDRESS_KEY,
   ORDER_LIST_STATUS_KEY,
+  RECRUITMENT_SUBMIT_RESULT_KEY,
 ]
 
 /** These survive a logout. */

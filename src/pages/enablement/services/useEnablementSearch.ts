@@ -1,0 +1,33 @@
+import { computed, ref, watch } from 'vue'
+import { ENABLEMENT_ROOT_CATEGORY_ID } from '@/shared/product/categories'
+import { useServices } from './useEnablementPage'
+
+/** Services by name. Nothing is searched for while the buyer types. */
+export function useEnablementSearch() {
+  const inputKeyword = ref('')
+  const submittedKeyword = ref('')
+  const products = useServices(
+    () => ({ categoryId: ENABLEMENT_ROOT_CATEGORY_ID, spuName: submittedKeyword.value }),
+    '[EnablementSearch] 获取赋能服务搜索结果失败:',
+  )
+
+  async function search(text: string): Promise<void> {
+    const words = text.trim()
+    inputKeyword.value = words
+    if (words === submittedKeyword.value && products.loading.value) return
+    submittedKeyword.value = words
+    products.reset()
+    if (words) await products.reload()
+  }
+  watch(products.place, () => {
+    if (submittedKeyword.value && !products.isCurrent()) void products.reload()
+  })
+
+  return {
+    inputKeyword,
+    hasSubmittedSearch: computed(() => submittedKeyword.value !== ''),
+    products,
+    search,
+    clear: () => search(''),
+  }
+}

@@ -1,0 +1,58 @@
+import { onScopeDispose, ref } from 'vue'
+import { usePagination } from '@/base/lists/usePagination'
+import { after } from '@/host/clock'
+import { fetchPublicJobs, type RecruitmentJob } from '../jobs'
+
+/** ms without a further letter until the words are searched for */
+const TYPING_PAUSE = 350
+
+/** The jobs that everybody sees. */
+export function useRecruitmentJobList() {
+  const keyword = ref('')
+  const submittedKeyword = ref('')
+  const jobs = usePagination<RecruitmentJob>(
+    ({ page, size }) =>
+      fetchPublicJobs({
+        ...{ pageNum: page, pageSize: size, count: true },
+        ...(submittedKeyword.value && { keyword: submittedKeyword.value }),
+      }),
+    { getItemKey: ({ id }) => id },
+  )
+
+  let cancelSearch = () => {}
+  onScopeDispose(() => cancelSearch())
+
+  /** Old jobs never stand under new words, whatever comes of the search. */
+  function submitSearch(): void {
+    cancelSearch()
+    const words = keyword.value.trim()
+    if (words === submittedKeyword.value && jobs.list.value.length) return
+    submittedKeyword.value = words
+    jobs.reset()
+    void jobs.refresh()
+  }
+
+  const refreshing = ref(false)
+
+  return {
+    keyword,
+    submittedKeyword,
+    jobs,
+    refreshing,
+    submitSearch,
+    handleKeywordInput(text: string): void {
+      keyword.value = text
+      cancelSearch()
+      cancelSearch = after(TYPING_PAUSE, submitSearch)
+    },
+    clearSearch(): void {
+      keyword.value = ''
+      submitSearch()
+    },
+    async refreshWithIndicator(): Promise<void> {
+      refreshing.value = true
+      await jobs.refresh()
+      refreshing.value = false
+    },
+  }
+}
