@@ -219,11 +219,12 @@ export default defineFamily({
   },
   controls: {
     'chat.drop': () => lines.forEach((line) => line.close()),
-    /** "answer": the gateway takes the message and never says so; "connection": it breaks instead; "message": it breaks before */
+    /** "answer": the gateway takes the message and never says so; "connection": it breaks instead; "message": it breaks before. No times: none any more */
     'chat.lose { what, times? }'(args) {
       const what = args.text('what', 'answer') as Loss
       if (!['answer', 'connection', 'message'].includes(what)) throw new Refusal(`can't lose "${what}"`)
-      losses.push(...Array.from({ length: args.number('times', 1) }, () => what))
+      const times = args.number('times', 1)
+      losses = times ? [...losses, ...Array.from({ length: times }, () => what)] : []
     },
   },
   on: {
