@@ -179,7 +179,7 @@ function take(one: Aftersale, step: AftersaleStep, text = ''): void {
 const amountOf = ({ items }: Aftersale): number => items.reduce((sum, { amount }) => sum + amount, 0)
 
 /** Newest first. */
-const casesOf = (holds: (one: Aftersale) => boolean): Aftersale[] =>
+export const casesOf = (holds: (one: Aftersale) => boolean): Aftersale[] =>
   [...db.aftersale.cases.values()].filter(holds).reverse().sort(newestFirst)
 
 /** What cases hold of an order item: a closed one gives its goods back, a refunded one never. */

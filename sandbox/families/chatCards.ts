@@ -1,4 +1,5 @@
 import { defineFamily, page, Refusal, type Call } from '../kit'
+import { casesOf, recordOf } from './aftersale'
 import { cartOf } from './cart'
 import { minPrice, sku, specName, spu } from './catalog'
 import { ownConversation, type Content } from './chat'
@@ -42,13 +43,34 @@ export function orderCard(subOrderId: string) {
   }
 }
 
+export function aftersaleCard(id: string) {
+  const of = known(casesOf((one) => one.id === id)[0], '售后单不存在')
+  const { subOrderId, buyerId } = of
+  const { aftersaleNo, orderNo, items, ...one } = recordOf(of)
+  const { shopId = '', items: bought = [] } = part(subOrderId) ?? {}
+  const { shopName = '', supplierId = '' } = shop(shopId) ?? {}
+  const [first] = items
+  return {
+    ...{ messageType: 7, version: 1, aftersaleId: id, aftersaleNo, orderNo, subOrderId, buyerId },
+    ...{ supplierId: supplierId || shopId, shopId, shopName },
+    ...{ aftersaleType: one.aftersaleType, aftersaleTypeText: one.aftersaleTypeText },
+    ...{ refundAmount: one.refundAmount, actualRefundAmount: one.actualRefundAmount },
+    ...{ status: one.status, statusText: one.statusText, createdTime: one.createdTime },
+    spuId: bought.find((item) => item.id === first?.orderItemId)?.spuId ?? '',
+    ...{ skuId: first?.skuId ?? '', spuName: first?.spuName ?? '', skuSpec: first?.skuSpec ?? '' },
+    ...{ skuImage: first?.skuImage ?? '', quantity: first?.quantity ?? 0, itemCount: items.length },
+    preview: `[售后] ${aftersaleNo}`,
+  }
+}
+
 /** A card as a message carries it. */
 export function cardContent(card: { preview: string }): Content {
   return { text: card.preview, records: [Buffer.from(JSON.stringify(card))] }
 }
 
 /** The card of whatever has this id. */
-export const cardOf = (id: string): Content => cardContent(spu(id) ? productCard(id) : orderCard(id))
+export const cardOf = (id: string): Content =>
+  cardContent(spu(id) ? productCard(id) : part(id) ? orderCard(id) : aftersaleCard(id))
 
 const ofShop = (c: Call) => (shopId: string) => !c.has('shopId') || c.text('shopId') === shopId
 
@@ -80,6 +102,18 @@ export default defineFamily({
       const card = orderCard(c.text('subOrderId'))
       if (card.buyerId !== c.buyer.id) throw new Refusal('订单不存在')
       return card
+    },
+    'GET apis/im/buyer/chat/conversations/:id/aftersale-cards/:aftersaleId'(c) {
+      ownConversation(c)
+      const card = aftersaleCard(c.text('aftersaleId'))
+      if (card.buyerId !== c.buyer.id) throw new Refusal('售后单不存在')
+      return card
+    },
+    'GET apis/order/buyer/aftersales/cardList'(c) {
+      const shopOf = (subOrderId: string) => part(subOrderId)?.shopId ?? ''
+      const own = casesOf((one) => one.buyerId === c.buyer.id && ofShop(c)(shopOf(one.subOrderId)))
+      const { list, ...numbers } = page(c, own)
+      return { ...numbers, list: list.map(recordOf).map((one) => ({ ...one, itemCount: one.items.length })) }
     },
     'GET apis/order/buyer/cart/productList': (c) =>
       products(

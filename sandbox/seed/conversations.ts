@@ -1,4 +1,4 @@
-import { cardContent, orderCard, productCard } from '../families/chatCards'
+import { aftersaleCard, cardContent, orderCard, productCard } from '../families/chatCards'
 import type { Content } from '../families/chat'
 import { partsOf } from '../families/order'
 import { DAY, HOUR, MINUTE, named, picture } from '../kit'
@@ -74,6 +74,8 @@ export const seedConversations = (): {
     type: 1,
     other: named('shop.draft'),
     lines: [
+      ['→', 9 * DAY, cardContent(aftersaleCard(named('aftersale.4')))],
+      ['←', 9 * DAY - MINUTE, '退款已经原路退回，请查收。'],
       ['→', 2 * DAY, photo(['chocolate-bar'], '巧克力.svg')],
       ['→', 2 * DAY - MINUTE, '表面发白了，还能用吗？'],
       ['←', 2 * DAY - 9 * MINUTE, '这是温度变化引起的起霜，不影响食用，重新调温就好。'],

@@ -46,6 +46,22 @@ test('a buyer shows the shop a product, a picture and an order, hears back, and 
   expect(errors).toEqual([])
 })
 
+test('an order and an after-sales case open the chat of their shop, ready to be shown', async () => {
+  const { page, open } = await openRoad({ buyer: 'demo' })
+  const chat = chatOn(page)
+  await open(`pages/aftersales/detail?aftersaleId=${named('aftersale.7')}`)
+  await page.getByText('联系商家', { exact: true }).click()
+  await chat.getByText('发送售后订单').click()
+  await chat.getByText('已收到您发来的[售后]').waitFor()
+  await chat.getByText('售后详情').click()
+  await page.getByText('等待商家收货').last().waitFor()
+
+  await open(`pages/order/detail?orderId=${named('order.7')}&subOrderId=${named('order.7.part')}`)
+  await page.getByText('联系商家', { exact: true }).click()
+  await chat.getByText('发送订单').click()
+  await chat.getByText('已收到您发来的[订单]').waitFor()
+})
+
 test('what is unread stands in the list until it was on the screen', async () => {
   const { page, open, control } = await openRoad({ buyer: 'demo' })
   await open('pages/user/index')

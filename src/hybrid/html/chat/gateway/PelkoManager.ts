@@ -150,10 +150,8 @@ export class PelkoManager {
     try {
       return await this.connect(kept ?? (await chatAPI.createLoginSession()), check)
     } catch (failure) {
-      if (!isRefusal(failure)) throw failure
+      if (!kept || !isRefusal(failure)) throw failure
       check()
-      this.credentials = undefined
-      if (!kept) throw failure
       return this.connect(await chatAPI.createLoginSession(), check)
     }
   }
@@ -175,6 +173,7 @@ export class PelkoManager {
       this.state.value = 'connected'
       return transport
     } catch (failure) {
+      if (isRefusal(failure) && this.credentials === credentials) this.credentials = undefined
       await this.closeTransport(transport)
       throw failure
     } finally {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { replaceHost } from '@/host/testing'
 import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from '../gateway/ChatTransport'
 import { PelkoManager } from '../gateway/PelkoManager'
 import type { ChatTransportMessage } from '../pelkoAdapter'
+import { answered, fakePage } from '../testing'
 import { createChatStore, type ChatStore } from './chatStore'
 
 /** The platform's side: conversations 1 and 2 with shops, whose groups are 11 and 12; the buyer is user 5, the shops 6. */
@@ -97,18 +97,9 @@ let restore = () => {}
 beforeEach(() => {
   vi.useFakeTimers({ now: 2_000_000 })
   platform = new Platform()
-  const stored: Record<string, string> = { 'buyer-chat:token': 'a', 'buyer-chat:context': '{"clientPlatform":"2"}' }
-  restore = replaceHost({
-    kit: {
-      bridge: () => undefined,
-      isHidden: () => false,
-      tabStorage: { get: (key) => stored[key] ?? null, set: () => {}, remove: () => {} },
-      httpFetch: async (url) => {
-        const text = JSON.stringify({ code: 0, data: platform.answer(url) })
-        return { ok: true, status: 200, text: async () => text, bytes: async () => new Uint8Array() }
-      },
-    },
-  })
+  restore = fakePage({
+    httpFetch: async (url) => answered(JSON.stringify({ data: platform.answer(url) })),
+  }).restore
   store = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
 })
 afterEach(() => {
