@@ -1,11 +1,13 @@
 import { pages } from '@/host/pages'
 
 /**
- * Pages whose query is nobody else's business: the login token in the chat's address, signed links and private object
- * keys in the media preview's, coordinates, and the page (with its own query) that asked for the login.
+ * Pages whose query is nobody else's business: the login token in the chat's address, whatever a link carries in the web
+ * viewer's, signed links and private object keys in the media preview's, coordinates, and the page (with its own query)
+ * that asked for the login.
  */
 const PRIVATE_QUERY_PAGES = [
   'pages/chat-web-view/index',
+  'pages/web-view/index',
   'pages/media/preview',
   'pages/location/picker',
   'pages/login/index',

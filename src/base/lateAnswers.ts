@@ -1,7 +1,7 @@
 import { loginNumber } from '@/base/login/session'
 import { oneAtATimeFor } from './runningLoads'
 
-export { newestForAll, newestWins, oneAtATime, oneAtATimeFor } from './runningLoads'
+export { HELP_PATIENCE, helpful, newestForAll, newestWins, oneAtATime, oneAtATimeFor } from './runningLoads'
 
 /**
  * Most of what goes wrong here is an answer that arrives too late. These tools say in one word which answer counts.

@@ -6,6 +6,7 @@ export const PHONE_LOGIN_PAGE = '/pages/login/phone'
 export const USER_PAGE = '/pages/user/index'
 export const CART_PAGE = '/pages/cart/index'
 const CHAT_PAGE = '/pages/chat-web-view/index'
+const WEB_VIEW_PAGE = '/pages/web-view/index'
 
 /** These open without a login; every other page needs a valid one. */
 export const PUBLIC_PAGES: readonly string[] = [
@@ -26,7 +27,7 @@ export const PUBLIC_PAGES: readonly string[] = [
   '/pages/search/result',
   '/pages/product/detail',
   '/pages/product/list',
-  '/pages/web-view/index',
+  WEB_VIEW_PAGE,
   '/pages/ranking/index',
   '/pages/review/list',
   '/pages/supplier/home',
@@ -70,7 +71,12 @@ export function getCurrentPageUrl(): string {
   return top ? pageUrlOf(top) : ''
 }
 
-const isReturnTarget = (text: string) => isValidPagePath(text) && !isLoginPage(text)
+/**
+ * Whether a login may lead there. Not to the web viewer: with a link to the login page anybody could have a page of his
+ * own ask for passwords next.
+ */
+export const isReturnTarget = (text: string): boolean =>
+  isValidPagePath(text) && !isLoginPage(text) && toPagePath(text.trim()) !== WEB_VIEW_PAGE
 
 /** Where a login leads back to: the given page, else the one on top. */
 export function resolveLoginTarget(url = ''): string {

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { after } from '@/host/clock'
 
 /** The part of `lateAnswers` that knows of no buyer, for pages that share nothing with the app but its tools. */
 
@@ -78,4 +79,18 @@ export function oneAtATimeFor<T>(getKey: () => unknown, load: () => Promise<T>):
     running = { answer, key }
     return answer
   }
+}
+
+/** ms that a page waits for what only helps */
+export const HELP_PATIENCE = 3000
+
+/**
+ * For what only helps: a page waits some seconds for it and then goes on without. It still runs, and what comes later
+ * counts where its loader keeps it.
+ */
+export function helpful<T>(help: Promise<T>): Promise<T | undefined> {
+  return new Promise((resolve, reject) => {
+    const cancel = after(HELP_PATIENCE, () => resolve(undefined))
+    help.then(resolve, reject).finally(cancel)
+  })
 }

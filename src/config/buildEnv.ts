@@ -3,6 +3,8 @@ const env = import.meta.env
 
 export const buildEnv = {
   apiBaseUrl: env.VITE_API_BASE_URL,
+  /** web pages of its hosts are the company's own */
+  companyDomain: env.VITE_COMPANY_DOMAIN as string | undefined,
   analyticsAppKey: env.VITE_ANALYTICS_APP_KEY,
   analyticsProject: env.VITE_ANALYTICS_PROJECT,
   analyticsEndpoint: env.VITE_ANALYTICS_ENDPOINT,

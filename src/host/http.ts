@@ -72,6 +72,7 @@ export const request = seam('http.request', async (o: HttpRequest): Promise<Http
         headers,
         body: sendsBody ? (isRecord ? JSON.stringify(data) : String(data)) : undefined,
         credentials: 'omit',
+        cache: 'no-store', // else an engine holds an equal request back until the older one has its answer
         signal,
       })
       return {

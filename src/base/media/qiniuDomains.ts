@@ -1,4 +1,4 @@
-import { oneAtATime } from '@/base/lateAnswers'
+import { helpful, oneAtATime } from '@/base/lateAnswers'
 import { httpClient } from '@/base/request/request'
 import { writeStorage } from '@/base/storage'
 import { CDN_DOMAINS_KEY } from '@/base/storageKeys'
@@ -25,12 +25,20 @@ const learnCdnDomains = oneAtATime(async () => {
   }
 })
 
+let patience: Promise<void> | undefined
+
 /**
- * Image keys become addresses on the CDN host that the backend names. Loaders wait for it once; it never fails, since
- * the host of the last run or of the build serves as well.
+ * Image keys become addresses on the CDN host that the backend names. Loaders wait for it once, and not for long; it
+ * never fails, since the host of the last run or of the build serves as well.
  */
 export function ensureCdnDomains(): Promise<void> {
-  return isFetched ? Promise.resolve() : learnCdnDomains()
+  if (isFetched) return Promise.resolve()
+  if (!patience) {
+    const learning = learnCdnDomains()
+    patience = helpful(learning) // one wait for all: whoever asks later finds it used up
+    void learning.finally(() => (patience = undefined))
+  }
+  return patience
 }
 
 /** Learns the host while the request is under way: only the pictures of its answer need it. */

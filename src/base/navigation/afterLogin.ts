@@ -1,4 +1,4 @@
-import { HOME_PAGE, isLoginPage, isPublicPage, isValidPagePath, pageUrlOf, toPagePath } from '@/base/pagePath'
+import { HOME_PAGE, isLoginPage, isPublicPage, isReturnTarget, pageUrlOf, toPagePath } from '@/base/pagePath'
 import { writeStorage } from '@/base/storage'
 import { LAST_TAB_BAR_PATH_KEY } from '@/base/storageKeys'
 import { log } from '@/host/log'
@@ -22,7 +22,7 @@ interface Return {
  */
 export async function navigateAfterLogin(target: string, { isOtherBuyer = false }: Return = {}): Promise<void> {
   const url = target.trim()
-  if (!isValidPagePath(url) || isLoginPage(url)) return relaunchPage(HOME_PAGE)
+  if (!isReturnTarget(url)) return relaunchPage(HOME_PAGE)
   const isOthers = (isPrivate(url) && url.includes('?')) || pages().some(({ route }) => isPrivate(route))
   if (isOtherBuyer && isOthers) return relaunchPage(HOME_PAGE)
   if (isTabPage(url)) {

@@ -242,6 +242,7 @@ test.each([
   ['/pages/order/list?tab=1', '/pages/order/list?tab=1'],
   ['%2Fpages%2Forder%2Flist', '/pages/order/list'],
   ['%2Fpages%2Flogin%2Fphone', ''],
+  ['/pages/web-view/index?url=https%3A%2F%2Fevil.test', ''],
   ['//pages/order/list', ''],
   ['https://evil.test/pages/x', ''],
   ['/pages/x#y', ''],

@@ -142,12 +142,31 @@ test('an address picked while the phone is locating stays', async () => {
   expect(devicePosition).toHaveBeenCalledTimes(1)
 })
 
-test('a located place without a name does not keep the next try away', async () => {
+test('a located place without a name is asked for again after five minutes', async () => {
   const { productLocation, initCurrentAddressFromLocation } = useProductLocation()
   map = { status: '0' }
   await initCurrentAddressFromLocation()
   expect(productLocation.value).toBeUndefined()
   map = named
   await initCurrentAddressFromLocation()
+  expect(devicePosition).toHaveBeenCalledTimes(1)
+  time += 300_000
+  await initCurrentAddressFromLocation()
   expect(productLocation.value).toMatchObject({ district: '西湖区', lng: 120.1 })
+})
+
+test('a list goes on without a phone that looks long for its place, and hears of it later', async () => {
+  vi.useFakeTimers()
+  devicePosition.mockReturnValue(
+    new Promise((resolve) => setTimeout(() => resolve({ longitude: 120.1, latitude: 30.2 }), 9000)),
+  )
+  const onLatePlace = vi.fn()
+  const goOn = vi.fn()
+  const { productLocation, initCurrentAddressFromLocation } = useProductLocation({ onLatePlace })
+  void initCurrentAddressFromLocation().then(goOn)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([goOn.mock.calls.length, onLatePlace.mock.calls.length]).toEqual([1, 0])
+  await vi.advanceTimersByTimeAsync(6000)
+  expect([productLocation.value?.district, onLatePlace.mock.calls.length]).toEqual(['西湖区', 1])
+  vi.useRealTimers()
 })

@@ -53,7 +53,11 @@ export function useReverseGeocode() {
   const isReverseGeocoding = ref(false)
   const reverseGeocodeError = ref('')
 
-  async function reverseGeocode(longitude: number, latitude: number): Promise<ReverseGeocodeResult | undefined> {
+  async function reverseGeocode(
+    longitude: number,
+    latitude: number,
+    { timeout }: { timeout?: number } = {},
+  ): Promise<ReverseGeocodeResult | undefined> {
     if (!(Math.abs(longitude) <= 180 && Math.abs(latitude) <= 90)) {
       reverseGeocodeError.value = '定位坐标无效'
       return undefined
@@ -62,7 +66,10 @@ export function useReverseGeocode() {
     reverseGeocodeError.value = ''
     try {
       const query = { location: `${longitude},${latitude}`, extensions: 'base', output: 'json' }
-      const answer = await httpClient.get<RegeocodeAnswer>(buildEnv.reverseGeocodeUrl ?? '', query, anonymous)
+      const answer = await httpClient.get<RegeocodeAnswer>(buildEnv.reverseGeocodeUrl ?? '', query, {
+        ...anonymous,
+        timeout,
+      })
       const result = parseRegeocodeResult(answer)
       if (!result) {
         reverseGeocodeError.value = answer.status === '1' ? '未获取到完整的省市区信息' : answer.info || FAILED

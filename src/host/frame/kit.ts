@@ -70,7 +70,7 @@ export const httpFetch = seam(
     url: string,
     o: { method: string; body?: string | FormData; headers?: Record<string, string>; signal?: AbortSignal },
   ): Promise<FetchAnswer> => {
-    const answer = await fetch(url, { ...o, credentials: 'omit', referrerPolicy: 'no-referrer' })
+    const answer = await fetch(url, { ...o, credentials: 'omit', referrerPolicy: 'no-referrer', cache: 'no-store' })
     return {
       ok: answer.ok,
       status: answer.status,

@@ -18,7 +18,7 @@ export async function openPhoneBrowser(url: string, told: { loaded(): void; clos
   try {
     await InAppBrowser.openInWebView({
       url,
-      options: { ...DefaultWebViewOptions, showURL: false, closeButtonText: '关闭' },
+      options: { ...DefaultWebViewOptions, showURL: true, closeButtonText: '关闭' },
     })
   } catch (failure) {
     forget()

@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { usePageState } from '@/base/navigation/pageState'
 import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/base/navigation/refreshGate'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { useAppStore } from '@/base/place/appStore'
 import { locationKey } from '@/base/place/region'
@@ -39,7 +40,10 @@ const nodeWith = (id: string, nodes: CategoryNode[]) => nodes.find((node) => cat
 /** Three levels of categories and the products of the chosen one. Choice and products outlive the page. */
 export function useCategoryPage() {
   const { categories, loadCategories, areCategoriesOld } = useCategoryTree()
-  const { productLocation, initCurrentAddressFromLocation } = useProductLocation()
+  const { isInSight } = useOwnPage()
+  const { productLocation, initCurrentAddressFromLocation } = useProductLocation({
+    onLatePlace: () => void (isInSight() && !products.loading.value && reload()),
+  })
   const selection = usePageState<Selection>('category:selection', topCategorySelection(null))
   const categoryLoading = ref(false)
 

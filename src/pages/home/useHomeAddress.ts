@@ -6,7 +6,7 @@ import { chooseCurrentAddress, formatAddressPlace } from '@/shared/address/addre
 import { useProductLocation } from '@/shared/address/useProductLocation'
 
 /** Where the buyer wants things sent: what the pill at the top says, and what the products are chosen for. */
-export function useHomeAddress({ onChange }: { onChange: () => void }) {
+export function useHomeAddress({ onChange, onLatePlace }: Record<'onChange' | 'onLatePlace', () => void>) {
   const { currentAddress } = storeToRefs(useUserStore())
   const { location } = useLocation()
 
@@ -17,5 +17,9 @@ export function useHomeAddress({ onChange }: { onChange: () => void }) {
     return place?.address || place?.street || place?.district || place?.city || '定位中...'
   })
 
-  return { addressText, chooseAddress: () => void chooseCurrentAddress(onChange), ...useProductLocation() }
+  return {
+    addressText,
+    chooseAddress: () => void chooseCurrentAddress(onChange),
+    ...useProductLocation({ onLatePlace }),
+  }
 }

@@ -39,7 +39,10 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
   const { refreshNotice, ...notice } = useHomeNotice()
   const { categories, loadCategories } = useCategoryTree()
   const areCategoriesAwaited = ref(true)
-  const address = useHomeAddress({ onChange: () => void recommend.recommendRefresh() })
+  const address = useHomeAddress({
+    onChange: () => void recommend.recommendRefresh(),
+    onLatePlace: () => void (isShowing() && recommend.recommendRefresh()),
+  })
   const recommend = useHomeRecommend(address)
   const videos = useRecommendVideo({ isPageVisible: isShowing })
   const { shouldRefreshPage, markPageRefreshed } = createPageRefreshGate(HOME_PAGE, HOME_REFRESH_INTERVAL)

@@ -1,8 +1,8 @@
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { uploadApi } from '@/base/media/upload'
-import { logFailure } from '@/base/navigation/router'
-import { back, onPageHide, onPageLoad, onPageShow, onPageUnload, onSystemBack } from '@/host/pages'
+import { goBack } from '@/base/navigation/router'
+import { onPageHide, onPageLoad, onPageShow, onPageUnload, onSystemBack } from '@/host/pages'
 import { parseMediaPreviewSource, type MediaPreviewSource } from './mediaSource'
 
 export function useMediaPreview(player: Readonly<Ref<{ pause(): void } | null>>) {
@@ -61,10 +61,8 @@ export function useMediaPreview(player: Readonly<Ref<{ pause(): void } | null>>)
     if (isLeaving) return
     isLeaving = true
     rest()
-    await back().catch((failure) => {
-      isLeaving = false
-      logFailure('navigateBack')(failure)
-    })
+    await goBack()
+    isLeaving = false
   }
 
   onPageLoad((query) => {

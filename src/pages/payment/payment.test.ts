@@ -4,6 +4,7 @@ import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import { invalidatePaymentResume, resumePendingPayment } from '@/shared/payment/paymentResume'
 import { clearPendingPayment, loadPendingPayment, savePendingPayment } from '@/shared/payment/pendingPayment'
+import { tellOutcome, type PaymentOutcome } from './paymentOutcome'
 import { decodePaymentReason } from './paymentReason'
 import { formatAmount, usePaymentCashier } from './usePaymentCashier'
 import { usePaymentResult } from './usePaymentResult'
@@ -115,7 +116,7 @@ describe('the cashier', () => {
     ])
     expect(launched).toEqual(['pay'])
     expect(loadPendingPayment()).toMatchObject({ paymentNo: 'P1', orderId: '7', provider: 'WECHAT_MINI_PROGRAM' })
-    expect(lastQuery()).toMatchObject({ status: 'pending', paymentNo: 'P1', amount: '12.5', payMethod: '1' })
+    expect(lastQuery()).toMatchObject({ paymentNo: 'P1', payMethod: '1' })
   })
 
   test.each(['P1', 'P0'])(
@@ -125,7 +126,8 @@ describe('the cashier', () => {
       server.createPayment = () => ({ paymentNo, payAmount: 12.5, payParams: {} })
       const { result } = await openCashier()
       await result.handlePay()
-      expect(lastQuery()).toMatchObject({ status: 'failed', reason: '支付宝收银台参数无效' })
+      const shown = inPage(usePaymentResult, { query: lastQuery() }).result
+      expect([shown.view.value, shown.reason.value]).toEqual(['failed', '支付宝收银台参数无效'])
       expect(loadPendingPayment()).toEqual(earlier)
     },
   )
@@ -143,7 +145,7 @@ describe('the cashier', () => {
     await result.handlePay()
     const created = Number(paymentNo === 'P1')
     expect([named('createPayment').length, launched.length, said]).toEqual([created, created, []])
-    expect(lastQuery()).toMatchObject({ status: 'pending', paymentNo })
+    expect(lastQuery()).toMatchObject({ paymentNo })
     const shown = inPage(usePaymentResult, { query: lastQuery() })
     await settle()
     expect(shown.result.view.value).toBe(view)
@@ -230,8 +232,23 @@ describe('the cashier', () => {
 })
 
 describe('the result', () => {
-  const openResult = (query: Record<string, string> = {}) =>
-    inPage(usePaymentResult, { query: { status: 'pending', orderId: '7', amount: '9', paymentNo: 'P0', ...query } })
+  const target = { orderId: '7', subOrderId: '', paymentTarget: 'ORDER', checkoutId: 'c' } as const
+  const openResult = (outcome?: Partial<PaymentOutcome>, query: Record<string, string> = {}) => {
+    if (outcome) tellOutcome(target, 'P0', { status: 'pending', amount: 9, ...outcome })
+    return inPage(usePaymentResult, { query: { orderId: '7', paymentNo: 'P0', ...query } })
+  }
+
+  test('takes no word of its address: a link can name a payment, not its outcome', async () => {
+    server.getPaymentResult = () => ({ payStatus: 3, payAmount: 5, failReason: '余额不足' })
+    const { result } = openResult(undefined, {
+      ...{ paymentNo: 'P9', status: 'success', amount: '999', reason: '请联系微信 abc' },
+    })
+    expect([result.view.value, result.amount.value, result.reason.value]).toEqual(['pending', 0, ''])
+    await settle()
+    expect([result.view.value, result.amount.value, result.reason.value]).toEqual(['failed', 5, '余额不足'])
+    openResult(undefined, { status: 'success', amount: '999', paymentNo: '' })
+    expect(opened.map(({ pathname }) => pathname)).toEqual(['/pages/payment/index'])
+  })
 
   test('waits for the return from the other app, and settles the payment', async () => {
     savePendingPayment(earlier)
@@ -267,7 +284,7 @@ describe('the result', () => {
 
   test('lets the buyer pay again: one new payment, however often it takes to open the other app', async () => {
     savePendingPayment(earlier)
-    const { result, emit } = openResult({ amount: '12.5' })
+    const { result, emit } = openResult({ amount: 12.5 })
     emit('hide')
     emit('show')
     await settle()
@@ -299,7 +316,7 @@ describe('the result', () => {
   })
 
   test('of a payment that no other app knows leads back to the cashier', async () => {
-    const { result } = openResult({ status: 'failed', checkoutId: 'c' })
+    const { result } = openResult({ status: 'failed' })
     expect(result.reason.value).toBe('支付未完成，请重新支付或稍后再试')
     await result.retryPayment()
     expect([opened[0]?.pathname, lastQuery().orderId]).toEqual(['/pages/payment/index', '7'])

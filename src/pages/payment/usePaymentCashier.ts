@@ -15,6 +15,7 @@ import { orderApi, type BuyerOrder } from '@/shared/order/orders'
 import { showOrders } from '@/shared/order/showOrders'
 import { resumePendingPayment } from '@/shared/payment/paymentResume'
 import type { CreatePaymentResult } from '@/shared/payment/payments'
+import { tellOutcome } from './paymentOutcome'
 import {
   closedTextOf,
   createPayment,
@@ -186,11 +187,11 @@ export function usePaymentCashier() {
 
   async function openPaymentResult(status: 'pending' | 'failed', reason?: string): Promise<void> {
     if (!page.isOnTop()) return
+    const paymentNo = payment.value?.paymentNo
+    tellOutcome(target, paymentNo, { status, amount: payAmount.value, reason })
     await replacePage('/pages/payment/result', {
-      ...{ status, ...target, ...trace, reason },
+      ...{ ...target, ...trace, paymentNo },
       orderNo: payment.value?.orderNo || order.value?.orderNo,
-      amount: payAmount.value,
-      paymentNo: payment.value?.paymentNo,
       payMethod: payment.value?.payMethod ?? PAY_METHOD_CODE[selectedMethod.value],
     })
   }

@@ -20,6 +20,7 @@ import {
 } from '@/shared/payment/paymentResume'
 import { paymentApi, toPaymentStatus, type PaymentResult, type PaymentStatus } from '@/shared/payment/payments'
 import { loadPendingPayment } from '@/shared/payment/pendingPayment'
+import { takeOutcome } from './paymentOutcome'
 import { decodePaymentReason, DEFAULT_PAYMENT_FAIL_TEXT } from './paymentReason'
 import {
   closedTextOf,
@@ -41,7 +42,7 @@ const toPayMethod = (value: unknown): PayMethod | undefined => ([1, 2] as const)
 /** How a payment has ended, or how far it is, and the ways on from there. */
 export function usePaymentResult() {
   const page = useOwnPage()
-  const status = ref('')
+  const status = ref('pending')
   const amount = ref(0)
   const reason = ref('')
   /** the server's last word, 0 to 4 */
@@ -102,20 +103,21 @@ export function usePaymentResult() {
 
   onPageLoad((query) => {
     const { orderId = '', subOrderId = '', traceId, sourceType, sourceId } = query
-    status.value = query.status ?? ''
-    amount.value = toFiniteNumber(query.amount)
     orderNo = query.orderNo ?? ''
     paymentNo = query.paymentNo ?? ''
     payMethod = toPayMethod(Number(query.payMethod))
     trace = { traceId, sourceType, sourceId }
-    reason.value = decodePaymentReason(query.reason, status.value === 'failed' ? DEFAULT_PAYMENT_FAIL_TEXT : '')
     const pending = ownPending()
     isAppCashierFlow = pending !== undefined
     order = {
       ...{ orderId, subOrderId, paymentTarget: query.paymentTarget === 'SUB_ORDER' ? 'SUB_ORDER' : 'ORDER' },
       checkoutId: query.checkoutId || pending?.checkoutId || createCheckoutId(),
     }
-    if (status.value === 'success') trackPaymentSuccessOnce(eventProperties())
+    const outcome = takeOutcome(order, paymentNo)
+    if (!outcome && !paymentNo) return backToCashier() // only there it can be seen how far this order is
+    status.value = outcome?.status ?? 'pending'
+    amount.value = outcome?.amount ?? 0
+    reason.value = decodePaymentReason(outcome?.reason, status.value === 'failed' ? DEFAULT_PAYMENT_FAIL_TEXT : '')
 
     paymentResultListeners.add(onResume)
     const answer = takePaymentAnswer(paymentNo)
@@ -205,7 +207,7 @@ export function usePaymentResult() {
   }
 
   function backToCashier(): void {
-    void replacePage('/pages/payment/index', { ...order, ...trace, orderNo, amount: amount.value })
+    void replacePage('/pages/payment/index', { ...order, ...trace, orderNo })
   }
 
   const view = computed(() => {

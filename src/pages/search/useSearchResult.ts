@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { useCursorList } from '@/base/lists/useCursorList'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { searchRegionKey } from '@/base/place/region'
 import { toFiniteNumber } from '@/base/values'
 import { onPageLoad, onPageShow, setQuery } from '@/host/pages'
@@ -27,7 +28,10 @@ export function useSearchResult() {
   const currentSort = ref<ProductSort>('DEFAULT')
   const filter = ref(noFilter)
 
-  const { productRegion, productCoordinates, initCurrentAddressFromLocation } = useProductLocation()
+  const { isInSight } = useOwnPage()
+  const { productRegion, productCoordinates, initCurrentAddressFromLocation } = useProductLocation({
+    onLatePlace: () => void (isInSight() && !products.loading.value && load()),
+  })
   const regionKey = () => searchRegionKey(productRegion.value, productCoordinates.value)
 
   const products = useCursorList<ProductSummary>(
@@ -54,6 +58,10 @@ export function useSearchResult() {
     isLocating.value = true
     await initCurrentAddressFromLocation()
     isLocating.value = false
+    await load()
+  }
+
+  async function load(): Promise<void> {
     do {
       loadedRegion = regionKey()
       await products.reload()

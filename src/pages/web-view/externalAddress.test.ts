@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toExternalAddress } from './externalAddress'
+import { foreignHost, toExternalAddress } from './externalAddress'
 
 test.each([
   [' https://www.example.com/a?b=%2F ', 'https://www.example.com/a?b=%2F'],
@@ -10,3 +10,10 @@ test.each([
   ['javascript:alert(1)//https://a', ''],
   [undefined, ''],
 ])('%s', (text, address) => expect(toExternalAddress(text)).toBe(address))
+
+test.each([
+  ['https://www.sandbox.test/a', ''],
+  ['https://sandbox.test', ''],
+  ['https://notsandbox.test/', 'notsandbox.test'],
+  ['https://www.sandbox.test@login.example.com/', 'login.example.com'],
+])('the bar names the host of %s: "%s"', (address, host) => expect(foreignHost(address)).toBe(host))

@@ -1,3 +1,5 @@
+import { buildEnv } from '@/config/buildEnv'
+
 const isAddress = (text: string) => /^https:\/\/\S+$/i.test(text)
 
 /** The https address that a link brings, encoded once more or not; "" for anything else. */
@@ -10,4 +12,10 @@ export function toExternalAddress(text = ''): string {
   } catch {
     return ''
   }
+}
+
+/** The host of a page that isn't the company's, "" for its own. */
+export function foreignHost(address: string): string {
+  const { hostname } = new URL(address)
+  return buildEnv.companyDomain && `.${hostname}`.endsWith(`.${buildEnv.companyDomain}`) ? '' : hostname
 }

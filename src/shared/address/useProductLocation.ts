@@ -1,8 +1,8 @@
 import { storeToRefs } from 'pinia'
 import { computed } from 'vue'
-import { oneAtATime } from '@/base/lateAnswers'
+import { helpful, oneAtATime } from '@/base/lateAnswers'
 import { isPermissionDenied } from '@/base/permission'
-import { toProductLocation, toProductRegion } from '@/base/place/region'
+import { locationKey, toProductLocation, toProductRegion } from '@/base/place/region'
 import { useLocation } from '@/base/place/useLocation'
 import { now } from '@/host/clock'
 import { useUserStore } from '@/shared/account/userStore'
@@ -12,7 +12,7 @@ import { hasValidAddressId } from './savedAddress'
 /** A located place that the map service could not name is as good as none: it must not keep a later try away. */
 const isUsable = (address: Address | null) => hasValidAddressId(address) || toProductRegion(address) !== undefined
 
-/** ms until a phone that did not find its place tries again: each try can hold up a product list for 10 s. */
+/** ms until a phone that did not find its place, or a place without a name, is asked for again */
 const PAUSE = 300_000
 let lastFailure: { wasRefused: boolean; at: number } | undefined
 
@@ -26,7 +26,7 @@ const initCurrentAddress = oneAtATime(async () => {
   const user = useUserStore()
   if (isUsable(user.currentAddress) || isHopeless()) return
   const place = await useLocation().getCurrentLocation()
-  lastFailure = place ? undefined : { wasRefused: isPermissionDenied('location'), at: now() }
+  lastFailure = toProductRegion(place) ? undefined : { wasRefused: isPermissionDenied('location'), at: now() }
   // the buyer may have picked an address while the phone was locating
   if (!place || isUsable(user.currentAddress)) return
   user.setCurrentAddress({
@@ -45,8 +45,11 @@ const initCurrentAddress = oneAtATime(async () => {
   })
 })
 
-/** The place that product lists are asked for: the buyer's current address, else where the phone is. */
-export function useProductLocation() {
+/**
+ * The place that product lists are asked for: the buyer's current address, else where the phone is. A list does not wait
+ * long for a phone that looks for its place; `onLatePlace` hears of one that is found afterwards.
+ */
+export function useProductLocation({ onLatePlace }: { onLatePlace?: () => void } = {}) {
   const { currentAddress } = storeToRefs(useUserStore())
   const productLocation = computed(() => toProductLocation(currentAddress.value))
   return {
@@ -56,6 +59,15 @@ export function useProductLocation() {
       const place = productLocation.value
       return place && { lng: place.lng, lat: place.lat }
     }),
-    initCurrentAddressFromLocation: () => initCurrentAddress(),
+    async initCurrentAddressFromLocation(): Promise<void> {
+      const before = locationKey(currentAddress.value)
+      const located = initCurrentAddress()
+      let isLate = false
+      void located.then(() => {
+        if (isLate && locationKey(currentAddress.value) !== before) onLatePlace?.()
+      })
+      await helpful(located)
+      isLate = true
+    },
   }
 }

@@ -1,4 +1,5 @@
 import { computed, ref, watch } from 'vue'
+import { helpful, newestWins, oneAtATime } from '@/base/lateAnswers'
 import { listOf } from '@/base/lists/paging'
 import { usePageState } from '@/base/navigation/pageState'
 import { openPage } from '@/base/navigation/router'
@@ -35,7 +36,7 @@ export function useOrderList() {
   }
 
   let areTabsRead = false
-  async function loadOrderStatusTabs(): Promise<void> {
+  const loadOrderStatusTabs = oneAtATime(async () => {
     if (areTabsRead) return
     try {
       const known = new Set<string>()
@@ -51,7 +52,7 @@ export function useOrderList() {
       log('error', '[OrderList] 获取订单状态 Tabs 失败:', failure)
     }
     areTabsRead = true
-  }
+  })
 
   /** Other pages name a status, the server's tabs have codes. */
   function resolveOrderTab(wanted: string): string {
@@ -72,14 +73,23 @@ export function useOrderList() {
 
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack('/pages/order/list', true)
   const isOpening = ref(true)
+  const openings = newestWins()
   onPageShow(async () => {
+    const isNewest = openings.start()
     consumeTabBarEntry()
     const wanted = takeWantedStatus()
-    const known = wanted === undefined ? currentTab.value : undefined
+    let known = wanted === undefined ? currentTab.value : undefined
     if (known !== undefined) refreshIfOutdated() // the orders need not wait for the names of the tabs
-    await loadOrderStatusTabs()
-    currentTab.value = resolveOrderTab(wanted ?? currentTab.value)
-    if (currentTab.value !== known) refreshIfOutdated()
+    const open = () => {
+      if (!isNewest()) return
+      currentTab.value = resolveOrderTab(wanted ?? currentTab.value)
+      if (currentTab.value !== known) refreshIfOutdated()
+      known = currentTab.value
+    }
+    const reading = loadOrderStatusTabs()
+    await helpful(reading)
+    if (areTabsRead || wanted !== undefined) open()
+    if (!areTabsRead) void reading.then(open) // until then it shows all orders
     isOpening.value = false
   })
 

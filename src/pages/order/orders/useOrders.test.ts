@@ -113,6 +113,16 @@ describe('the list', () => {
     ])
   })
 
+  it('shows all orders when the names of the tabs are slow, and opens the wanted tab once they are there', async () => {
+    storage.setItem('order_list_status', 'PENDING_RECEIPT')
+    delays = [20_000]
+    const { result } = inPage(useOrderList)
+    await pass(3100)
+    expect([result.currentTab.value, result.displayOrderList.value.length, calls]).toEqual(['', 1, ['all 1']])
+    await pass(17_000)
+    expect([result.currentTab.value, calls]).toEqual(['7', ['all 1', '7 1']])
+  })
+
   it('counts down without asking the server, until the time is over', async () => {
     answers.pageOrders = () => ({ list: [part('1', unpaid), part('2')], total: 2 })
     const { result, emit } = inPage(useOrderList)

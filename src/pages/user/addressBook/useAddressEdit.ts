@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { formatRegion } from '@/base/format'
-import { oneAtATime, sameBuyer } from '@/base/lateAnswers'
+import { HELP_PATIENCE, oneAtATime, sameBuyer } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -85,7 +85,7 @@ export function useAddressEdit() {
       const position = positionOf(form.value)
       if (!position) return
       takeAnswer({ lng: position.longitude, lat: position.latitude })
-      const place = await reverseGeocode(position.longitude, position.latitude)
+      const place = await reverseGeocode(position.longitude, position.latitude, { timeout: HELP_PATIENCE })
       if (place) takeAnswer({ province: place.province, city: place.city, district: place.district })
     } catch (failure) {
       log('error', '[AddressEdit] 获取地址详情失败:', failure)

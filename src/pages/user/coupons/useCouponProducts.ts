@@ -68,7 +68,9 @@ export function useCouponProducts() {
 
   // --- its products
 
-  const { productLocation, initCurrentAddressFromLocation } = useProductLocation()
+  const { productLocation, initCurrentAddressFromLocation } = useProductLocation({
+    onLatePlace: () => void (isOpen() && !products.isCurrent() && products.reload()),
+  })
   const isLocating = ref(false)
   const products = useCursorList<ProductSummary>(
     (cursor) =>
