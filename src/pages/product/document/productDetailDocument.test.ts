@@ -126,6 +126,12 @@ describe('HTML descriptions', () => {
     ['<<div>/p>3 < 5<<i>!--', '&lt;/p>3 < 5<<i>!--'],
   ])('%s is cleaned to %s', (html, cleaned) => expect(bare(html)).toBe(cleaned))
 
+  // a pattern that looks from each opening to the end would take minutes
+  test.each(['<!--', '<script>', '<p ', '<a', 'a'])('are read at once, though nothing closes %j', (opening) => {
+    const html = `<${opening.repeat(1_000_000 / opening.length)}`
+    expect([typeof sanitizeProductDetailHtml(html), toPlainParagraphs(html).length > 1]).toEqual(['string', false])
+  })
+
   test('fall back to their words', () => {
     const html =
       '<style>p{}</style><form>5 &lt; 6&nbsp;<br>新品</P><p>&nbsp;</p><script>x</script><!-- <p>旧 --></form>'
