@@ -2,13 +2,15 @@ import { expect, test } from 'vitest'
 import { runChaos } from './chaos/runChaos'
 
 /**
- * From the product, the cart, the confirmation and the cashier. Submission and payment each meet an answer that is slow,
- * late, lost and never sent; both buttons are tapped twice; the app is left.
+ * Seeds that tell: the answers that matter are slow, late, lost and never sent, buttons are tapped twice, the app is left,
+ * and where much is typed the login ends.
  */
-const SEEDS = [24, 80, 81, 72]
-
-test('a bad day on the road to a paid order ends with one order, paid once', { timeout: 120_000 }, async () => {
-  expect(await runChaos('buying', SEEDS)).toEqual([])
+test.each([
+  ['buying', [24, 80, 81, 72], 'a bad day on the road to a paid order ends with one order, paid once'],
+  ['invoices', [43, 47, 49], 'a bad day on the road to an invoice ends with one title and one application'],
+  ['reviews', [1, 5, 12], 'a bad day of a buyer with much to say ends with one review of each thing'],
+])('%s %j: %s', { timeout: 120_000 }, async (story, seeds) => {
+  expect(await runChaos(story, seeds)).toEqual([])
 })
 
 /** In each of them answers are lost, the connection breaks on messages, and what then stood there as failed had arrived. */

@@ -1,18 +1,7 @@
-import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { storedLogin, type Buyer } from './phone'
+import { logIn } from './phone'
 import { openRoad } from './road'
-
-/** From the login prompt on. Every code is 123456. */
-async function logIn(page: Page, phone: string) {
-  await page.getByRole('checkbox').tap()
-  await page.getByRole('button', { name: '手机号登录' }).tap()
-  await page.getByPlaceholder('请输入手机号').fill(phone)
-  await page.getByText('获取验证码').tap()
-  await page.getByText('验证码已发送').waitFor()
-  await page.keyboard.type('123456')
-  await page.getByRole('button', { name: '登录', exact: true }).tap()
-}
 
 /** The app's requests wait for `sendHeld`. */
 function holdRequests() {

@@ -1,3 +1,5 @@
+import type { Page } from 'playwright'
+
 /** The browser as a phone. */
 export const phoneScreen = {
   viewport: { width: 375, height: 812 },
@@ -18,4 +20,15 @@ export function storedLogin({ id, phone, token }: Buyer) {
   const user = { userId: id, username: `buyer_${id}`, displayName: phone, mobile: phone, phone, userType: 2 }
   const kept = { token, user_info: JSON.stringify(user), 'analytics:consent_granted': true }
   return Object.entries(kept).map(([name, value]) => ({ name, value: JSON.stringify(value) }))
+}
+
+/** From the login prompt on. Every code is 123456. */
+export async function logIn(page: Page, phone: string): Promise<void> {
+  await page.getByRole('checkbox').tap()
+  await page.getByRole('button', { name: '手机号登录' }).tap()
+  await page.getByPlaceholder('请输入手机号').fill(phone)
+  await page.getByText('获取验证码').tap()
+  await page.getByText('验证码已发送').waitFor()
+  await page.keyboard.type('123456')
+  await page.getByRole('button', { name: '登录', exact: true }).tap()
 }

@@ -77,7 +77,11 @@ export function mountPage(page: Page, content: PageContent, duration: number): v
   if (page.record.pullDown) {
     whenIdle(() => void import('./pullDown').then(({ refreshByPull }) => refreshByPull(page, area)))
   }
-  slideIn(layer, duration, concealCovered)
+  holder.className = 'host-tap-shield'
+  slideIn(layer, duration, () => {
+    if (page.element === layer) holder.className = ''
+    concealCovered()
+  })
 }
 
 function drawPage(page: Page, content: PageContent, hooks?: object): VNode {

@@ -12,6 +12,12 @@ export function hurry(speed: number) {
   window.setTimeout = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) => after(fn, ms / speed, ...rest)) as typeof after
   window.setInterval = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) =>
     every(fn, ms / speed, ...rest)) as typeof every
+  const { animate } = Element.prototype
+  Element.prototype.animate = function (...motion) {
+    const animation = animate.apply(this, motion) // a page that slides in bars double taps for as long as that takes
+    animation.playbackRate = speed
+    return animation
+  }
   let isAway = false
   Object.defineProperty(document, 'hidden', { get: () => isAway })
   window.addEventListener('chaos:away', (event) => {

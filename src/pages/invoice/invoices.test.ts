@@ -1,0 +1,162 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import type { InvoiceApplication, InvoiceTitle } from '@/shared/invoice/invoices'
+import { useInvoiceApply } from './useInvoiceApply'
+import { useInvoiceCenter } from './useInvoiceCenter'
+import { useInvoiceTitleEdit } from './useInvoiceTitleEdit'
+
+/** by the last part of the path */
+let answers: Record<string, (data: Record<string, unknown>) => unknown>
+/** The answer to this call is lost, and with it the network. */
+let lost: string
+let isOffline: boolean
+let titles: InvoiceTitle[]
+let texts: string[]
+let ways: string[]
+let undo = () => {}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  lost = ''
+  isOffline = false
+  titles = []
+  texts = []
+  ways = []
+  answers = {
+    list: () => titles,
+    add: (body) => void titles.push({ ...(body as unknown as InvoiceTitle), invoiceId: String(titles.length + 1) }),
+    update: (body) =>
+      void (titles = titles.map((one) => (one.invoiceId === body.invoiceId ? (body as unknown as InvoiceTitle) : one))),
+    setting: () => ({ invoiceAmount: 12.5, invoiceContents: [{ code: 'A', name: '商品明细' }] }),
+  }
+  undo = replaceHost({
+    storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 2 } }),
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    http: {
+      request: async ({ url, data }) => {
+        const call = url.replace(/.*\//, '')
+        if (isOffline) throw new Error('offline')
+        const answer = await answers[call]?.((data ?? {}) as Record<string, unknown>)
+        isOffline = call === lost
+        if (isOffline) throw new Error('lost')
+        return { statusCode: 200, data: { code: '0', data: answer }, header: {} }
+      },
+    },
+    pages: {
+      back: async () => void ways.push('back'),
+      replace: async ({ url }) => {
+        ways.push(url)
+        return { opened: true }
+      },
+    },
+    ui: { toast: ({ title }) => void texts.push(title) },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+
+const wait = () => vi.advanceTimersByTimeAsync(1000)
+const bakery = { titleType: 2, invoiceType: 1, title: '早安面包', taxNo: '9133' } as const
+
+test('a title whose answer was lost is not added again, and takes what was changed meanwhile', async () => {
+  titles = [{ invoiceId: '9', ...bakery, taxNo: '1' }]
+  const { form, submit, submitting } = inPage(useInvoiceTitleEdit).result
+  Object.assign(form.value, bakery)
+  lost = 'add'
+  await submit()
+  expect([texts, submitting.value, titles.length]).toEqual([['网络连接失败，请检查网络'], false, 2])
+
+  lost = ''
+  isOffline = false
+  form.value.taxNo = '9144'
+  await submit()
+  await submit() // the page has not gone yet
+  await wait()
+  expect(titles.map(({ taxNo }) => taxNo)).toEqual(['1', '9144'])
+  expect([texts[1], ways]).toEqual(['保存成功', ['back']])
+})
+
+test('a saved title brings its kind, and only what that kind has is sent', async () => {
+  let sent = {}
+  answers.apply = (body) => {
+    sent = body
+    return { id: '5' }
+  }
+  let choose = (_: InvoiceTitle) => {}
+  const undoPush = replaceHost({
+    pages: {
+      push: async ({ events }) => {
+        choose = events?.selectInvoiceTitle ?? choose
+        return { opened: true }
+      },
+    },
+  })
+  const { form, handleSelectTitle, handleTitleTypeChange, submit } = inPage(useInvoiceApply, {
+    query: { subOrderId: '3' },
+  }).result
+  await wait()
+  await handleSelectTitle()
+  undoPush()
+  choose({
+    invoiceId: '1',
+    ...bakery,
+    invoiceType: 2,
+    address: '文三路1号',
+    phone: '0571',
+    bankName: '',
+    bankAccount: '',
+  })
+  expect(form.value).toMatchObject({ titleType: 2, invoiceType: 2, registeredAddress: '文三路1号' })
+  await submit()
+  expect(texts).toEqual(['请填写开户银行'])
+
+  handleTitleTypeChange(1)
+  form.value.userEmail = ' a@b.test '
+  await submit()
+  await wait()
+  const content = { invoiceContentCode: 'A', invoiceContent: '商品明细' }
+  expect(sent).toEqual({ subOrderId: '3', titleType: 1, title: '个人', ...content, userEmail: 'a@b.test' })
+  expect(ways).toEqual(['/pages/invoice/result?subOrderId=3&applicationId=5'])
+})
+
+test('an application that arrived with other data is shown, not sent again', async () => {
+  const held: Partial<InvoiceApplication>[] = []
+  answers.apply = (body) => void held.push({ id: '5', invoiceStatus: 1, ...body })
+  answers.detail = () => ({ application: held[0] ?? null, order: null })
+  const { form, submit } = inPage(useInvoiceApply, { query: { subOrderId: '4' } }).result
+  await wait()
+  form.value.userEmail = 'typo@b.test'
+  lost = 'apply'
+  await submit()
+  lost = ''
+  isOffline = false
+  form.value.userEmail = 'right@b.test'
+  await submit()
+  await wait()
+  expect([held.length, ways]).toEqual([1, ['/pages/invoice/detail?subOrderId=4']])
+})
+
+test('a search replaces the running load, and neither its rows nor its total mix with others', async () => {
+  const waiting: { keyword: unknown; answer: (page: object) => void }[] = []
+  answers.findByPage = ({ pageSize, keyword }) =>
+    pageSize === 1 ? { list: [], total: 25 } : new Promise((answer) => waiting.push({ keyword, answer }))
+  const { displayInvoiceList, handleSearch, tabs, hasFailed, loading } = inPage(useInvoiceCenter).result
+  await wait()
+  void handleSearch(' 黄油 ')
+  await wait()
+  waiting[1]?.answer({ list: [{ id: '2', productName: '黄油' }], total: 1 })
+  waiting[0]?.answer({ list: [{ id: '1', productName: '面粉' }], total: 25 })
+  await wait()
+  expect(waiting.map(({ keyword }) => keyword)).toEqual([undefined, '黄油'])
+  expect(displayInvoiceList.value.map(({ productName }) => productName)).toEqual(['黄油'])
+  expect(tabs.value[0]?.label).toBe('已开票(25)')
+
+  isOffline = true
+  await handleSearch('面粉')
+  expect([displayInvoiceList.value, hasFailed.value, loading.value]).toEqual([[], true, false])
+})
