@@ -75,3 +75,22 @@ export async function logInByHand(page: Page, phone: string): Promise<void> {
   await page.getByPlaceholder('请输入验证码').fill('123456')
   await tap('登录')
 }
+
+/**
+ * The same amid mishaps: does what the login page on the screen asks for, one page at a call. The sandbox takes the code
+ * of every SMS unasked.
+ */
+export async function logInAgain(page: Page, phone: string): Promise<void> {
+  if (!page.url().includes('/pages/login/phone')) {
+    const consent = page.getByRole('checkbox', { name: '我已阅读并同意' }).last()
+    const isGiven = (await consent.getAttribute('aria-checked', { timeout: 1000 }).catch(() => null)) === 'true'
+    if (!isGiven) await tapOn(page, '我已阅读并同意', 1)
+    return void (await tapOn(page, '手机号登录', 1))
+  }
+  for (const [placeholder, text] of Object.entries({ 请输入手机号: phone, 请输入验证码: '123456' })) {
+    const field = page.getByPlaceholder(placeholder).last()
+    await field.fill(text, { timeout: 1000 }).catch(() => {})
+  }
+  await tapOn(page, '登录', 1)
+  await page.waitForTimeout(200)
+}

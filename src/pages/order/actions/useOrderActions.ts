@@ -149,7 +149,11 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   const afterSalesOrder = shallowRef<AftersalesOrderSnapshot>()
   const initialAftersaleType = ref<AftersaleType>('REFUND_ONLY')
 
+  /** From a success until its case has opened: the order on the page doesn't know of it yet. */
+  let isCaseOpening = false
+
   function applyForAftersale(order: BuyerOrder, type: AftersaleType): void {
+    if (isCaseOpening) return
     afterSalesOrder.value = buildAftersalesOrderSnapshot(order)
     initialAftersaleType.value = type
     afterSalesPopupVisible.value = true
@@ -159,9 +163,14 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     const { orderId, id, orderNo, subOrderId } = afterSalesOrder.value ?? {}
     const ids = { orderId: toText(orderId || id || orderNo), subOrderId: toText(subOrderId) }
     afterSalesPopupVisible.value = false
+    isCaseOpening = true
     tellOthers()
-    const order = await reload(ids)
-    if (page.isOnTop()) await navigateToAftersaleAfterApply(result, ids, order ?? undefined)
+    try {
+      const order = await reload(ids)
+      if (page.isOnTop()) await navigateToAftersaleAfterApply(result, ids, order ?? undefined)
+    } finally {
+      isCaseOpening = false
+    }
   }
 
   const handlers: Record<OrderActionKey, (order: BuyerOrder) => void | Promise<void>> = {
