@@ -19,3 +19,10 @@ const CHATS = [1, 2, 3, 4]
 test('a chat over a bad line ends as the same conversation on both sides', { timeout: 120_000 }, async () => {
   expect(await runChaos('chat', CHATS)).toEqual([])
 })
+
+/** The answer to the application is lost, late or a 502; the login ends while it is written; both buttons are tapped twice. */
+const AFTERSALES = [6, 10, 46]
+
+test('a bad day on the road to a refund ends with one case, as it was written', { timeout: 120_000 }, async () => {
+  expect(await runChaos('aftersales', AFTERSALES)).toEqual([])
+})

@@ -99,8 +99,7 @@ async function restart(wish: Wish): Promise<void> {
 const readScreen = () => {
   const last = <E extends Element>(selector: string) => [...document.querySelectorAll<E>(selector)].pop()
   const sheet = last('.after-sales-apply')
-  const valueOf = (placeholder: string) =>
-    last<HTMLInputElement>(`[placeholder="${placeholder}"]:not(:disabled)`)?.value
+  const valueOf = (placeholder: string) => last<HTMLInputElement>(`[placeholder="${placeholder}"]`)?.value
   return {
     isAtLogin: location.pathname.startsWith('/pages/login'),
     isTicked: sheet?.querySelector('[role=checkbox]')?.getAttribute('aria-checked') === 'true',
@@ -132,10 +131,13 @@ async function write({ page, typed, story }: Wish, name: keyof typeof FIELDS): P
   return undefined
 }
 
+/** Has to be answered first. */
+const NOTICE = /^(我?知道了|重新登录|去登录)$/
+
 /** What leads on, given the buttons in reach. */
 function forward(buttons: string[], screen: Screen): string | undefined {
   const isThere = (form: RegExp) => buttons.find((one) => form.test(one))
-  const urgent = isThere(/^(知道了|重新登录|去登录|加载失败 点击重试)$/)
+  const urgent = isThere(NOTICE) ?? isThere(/^加载失败 点击重试$/)
   if (urgent) return urgent
   if (isThere(/^全选$|^取消全选$/)) {
     if (!screen.isTicked) return isThere(/^选择/)
@@ -164,12 +166,16 @@ async function goOn(wish: Wish, taps: number): Promise<string | boolean> {
   const { page, phone, sandbox, story, typed } = wish
   const screen = await page.evaluate(readScreen).catch(() => undefined)
   if (!screen) return false
-  if (screen.isAtLogin) {
+  const buttons = await look(page)
+  if (screen.isAtLogin && buttons.includes('取消')) {
+    await tap(wish, '取消') // a question of the page that the login has taken away
+    return true
+  }
+  if (screen.isAtLogin && !buttons.some((one) => NOTICE.test(one))) {
     story.push('log in again')
     await logInAgain(page, phone)
     return true
   }
-  const buttons = await look(page)
   const next = forward(buttons, screen)
   if (next === '提交申请' && screen.words === '') return (await write(wish, 'words')) ?? true
   if (next === '提交申请' && !buttons.includes('删除图片1')) {
@@ -213,7 +219,7 @@ async function muddle(wish: Wish, { chance, upTo }: Dice): Promise<string | unde
     } else if (chance(0.04)) {
       story.push('step back')
       await page.goBack().catch(() => {})
-      await page.waitForTimeout(60)
+      await page.waitForTimeout(350) // what closes slides away at its usual pace
       const screen = await page.evaluate(readScreen).catch(() => undefined)
       if (screen?.words === undefined) typed.delete('words')
       if (screen?.number === undefined) typed.delete('number')
