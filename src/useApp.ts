@@ -15,6 +15,7 @@ import { recentTabSwitchTarget } from '@/base/navigation/tabPages'
 import { getCurrentPageUrl, toPagePath } from '@/base/pagePath'
 import { after, nextTurn, now } from '@/host/clock'
 import { log } from '@/host/log'
+import { takeTurn } from '@/host/screen'
 import { onAppHide, onAppLaunch, onAppShow, type LaunchOptions } from '@/host/start'
 import { capturePromoterFromLaunch } from '@/shared/account/promoter'
 import { useUserStore } from '@/shared/account/userStore'
@@ -67,7 +68,9 @@ export function useApp(): void {
 
   async function offerUpdate(): Promise<void> {
     try {
-      if ((await checkForUpdate()) && shouldAutoOpen()) await promptUpdate()
+      if (!(await checkForUpdate()) || !shouldAutoOpen()) return
+      const leaveScreen = await takeTurn()
+      await promptUpdate().finally(leaveScreen)
     } catch (failure) {
       log('warn', '[AppUpdate] 前台版本检查失败:', failure)
     }

@@ -52,11 +52,13 @@ export function isCancelledOrGuarded(failure: unknown): boolean {
   return isPermissionGuardedFailure(failure) || /cancel/i.test(errMsgOf(failure))
 }
 
-/** Offers the way to the system's settings where there is one. */
-export async function showSettingsModal(title: string, content: string): Promise<void> {
+/** Offers the way to the system's settings where there is one; true: the buyer takes it. */
+export async function showSettingsModal(title: string, content: string): Promise<boolean> {
   const buttons = openAppSettings ? { confirmText: '去设置' } : { confirmText: '我知道了', showCancel: false }
   const { confirm } = await modal({ title, content, ...buttons })
-  if (confirm) await openAppSettings?.()
+  if (!confirm || !openAppSettings) return false
+  await openAppSettings()
+  return true
 }
 
 const settingsTexts: Record<PermissionKind, [title: string, content: string]> = {
@@ -65,11 +67,14 @@ const settingsTexts: Record<PermissionKind, [title: string, content: string]> = 
   album: ['需要相册权限', '请在系统设置中允许酥禾仓访问相册后重试。'],
 }
 
-export function showPermissionSettingsModal(kind: PermissionKind): void {
-  showSettingsModal(...settingsTexts[kind]).catch((failure: unknown) =>
-    log('warn', '[permission] 打开系统设置失败:', failure),
-  )
+/** True: the buyer takes the way to the settings. */
+export function offerPermissionSettings(kind: PermissionKind): Promise<boolean> {
+  return showSettingsModal(...settingsTexts[kind]).catch((failure: unknown) => {
+    log('warn', '[permission] 打开系统设置失败:', failure)
+    return false
+  })
 }
+export const showPermissionSettingsModal = (kind: PermissionKind): void => void offerPermissionSettings(kind)
 
 type ImageSource = 'album' | 'camera'
 type ChooseImagesOptions = Parameters<typeof chooseImages>[0]

@@ -1,11 +1,15 @@
+import { coverScreen } from './screen'
+
 /** Whatever lies over the pages and takes the system back press before them: modals, sheets, previews, choosers. */
 const layers: { close(): void }[] = []
 
 /** `close` answers a back press and may decline by doing nothing; the result takes the layer off the list. */
 export function openLayer(close: () => void): () => void {
   const layer = { close }
+  const uncover = coverScreen()
   layers.push(layer)
   return () => {
+    uncover()
     const index = layers.indexOf(layer)
     if (index >= 0) layers.splice(index, 1)
   }

@@ -20,6 +20,7 @@ interface HostModules {
   media: typeof import('./media')
   network: typeof import('./network')
   pages: typeof import('./pages')
+  screen: typeof import('./screen')
   storage: typeof import('./storage')
   system: typeof import('./system')
   ui: typeof import('./ui')

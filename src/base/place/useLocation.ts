@@ -4,6 +4,8 @@ import { oneAtATime } from '@/base/lateAnswers'
 import { showSettingsModal } from '@/base/permission'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
+import { takeTurn } from '@/host/screen'
+import { authorisation } from '@/host/system'
 import { toast } from '@/host/ui'
 import { useAppStore, type DeviceLocation } from './appStore'
 import { getCurrentPosition, mapLocationError } from './location'
@@ -15,11 +17,24 @@ const LOCATION_LIFE = 1_800_000
 const isLocating = ref(false)
 const locationError = ref('')
 
+/** After whatever else comes up by itself. */
+async function tellRefusal(message: string): Promise<void> {
+  const leaveScreen = await takeTurn()
+  await showSettingsModal('需要位置权限', message).catch(() => {})
+  leaveScreen()
+}
+
+/** The phone itself may ask the buyer for his position, over everything else. */
+async function askForPosition() {
+  const leaveScreen = authorisation().locationAuthorized === 'not determined' ? await takeTurn() : undefined
+  return getCurrentPosition().finally(leaveScreen)
+}
+
 const locate = oneAtATime(async (): Promise<DeviceLocation | undefined> => {
   isLocating.value = true
   locationError.value = ''
   try {
-    const { longitude, latitude } = await getCurrentPosition()
+    const { longitude, latitude } = await askForPosition()
     const place = await useReverseGeocode().reverseGeocode(longitude, latitude)
     const location = {
       longitude,
@@ -37,7 +52,7 @@ const locate = oneAtATime(async (): Promise<DeviceLocation | undefined> => {
     const { message, shouldGuideToSettings } = mapLocationError(failure)
     log('error', '[useLocation] 定位失败:', failure)
     locationError.value = message
-    if (shouldGuideToSettings) showSettingsModal('需要位置权限', message).catch(() => {})
+    if (shouldGuideToSettings) void tellRefusal(message)
     else toast({ title: message })
     return undefined
   } finally {

@@ -19,6 +19,7 @@ const phone = memoryStorage()
 let placed: SplashScreen | null
 let asked: number
 let went: string[]
+let touch: () => void
 
 /** A new run of the app: nothing in memory, the home page in sight. */
 async function startApp({ answerAfter = 0 } = {}) {
@@ -32,6 +33,12 @@ async function startApp({ answerAfter = 0 } = {}) {
   replaceHost({
     storage: phone,
     log: { log: () => {} },
+    screen: {
+      onNextTouch(fn) {
+        touch = fn
+        return () => {}
+      },
+    },
     network: { networkType: async () => ({ networkType: 'wifi' }) },
     pages: {
       pages: () => [{ route: 'pages/home/index', fullPath: 'pages/home/index', query: {}, title: '' }],
@@ -93,6 +100,33 @@ test('a splash that is answered late leads nobody away from the page they opened
     await pass(500)
     expect([went, home.isReleased.value, home.isGateShown.value]).toEqual([[], true, false])
   }
+})
+
+test('whoever touches the page before the splash comes has begun: nothing covers it, and no tab takes them away', async () => {
+  const { home } = await startApp({ answerAfter: 500 })
+  touch()
+  expect(home.isReleased.value).toBe(true)
+  await pass(500)
+  expect([went, home.isGateShown.value, home.launchSplash.isVisible.value]).toEqual([[], false, false])
+})
+
+test('the splash waits until nothing lies over the page', async () => {
+  phone.content.clear()
+  const { home } = await startApp({ answerAfter: 500 })
+  const { coverScreen, takeTurn } = await import('@/host/screen')
+  const uncover = coverScreen()
+  await pass(500)
+  expect(home.launchSplash.isVisible.value).toBe(false)
+  uncover()
+  await pass(0)
+  expect(home.launchSplash.isVisible.value).toBe(true)
+  const next = vi.fn()
+  void takeTurn().then(next)
+  await pass(0)
+  expect(next).not.toHaveBeenCalled()
+  home.launchSplash.skip()
+  await pass(0)
+  expect(next).toHaveBeenCalled()
 })
 
 test('the splash shows each picture for its time, then the app goes on; later home pages open at once', async () => {

@@ -3,6 +3,7 @@ import { getInitialTabPath, switchTabPage } from '@/base/navigation/tabPages'
 import { HOME_PAGE } from '@/base/pagePath'
 import { after } from '@/host/clock'
 import { onPageUnload } from '@/host/pages'
+import { onNextTouch } from '@/host/screen'
 import { SPLASH_POSITION_LAUNCH } from '@/shared/cms/cms'
 import { navigateByJumpTarget, resolveJumpTarget, type JumpTarget } from '@/shared/cms/jumpTarget'
 import { useSplashScreen, type DisplayImage } from './useSplashScreen'
@@ -14,7 +15,8 @@ let launchSplashCompleted = false
 
 /**
  * Every start of the app comes through the home page: the launch splash stands before it, then the app follows a tapped
- * picture, returns to the tab used last, or stays.
+ * picture, returns to the tab used last, or stays. Whoever touches the page before has begun: then nothing covers it any
+ * more, nor leads away from it.
  */
 export function useAppLaunchGate({
   isPageVisible,
@@ -24,7 +26,8 @@ export function useAppLaunchGate({
   onRelease: () => void
 }) {
   const initialTab = getInitialTabPath() // before this page is remembered as the last one
-  const launchSplash = useSplashScreen(SPLASH_POSITION_LAUNCH)
+  let hasBegun = false
+  const launchSplash = useSplashScreen(SPLASH_POSITION_LAUNCH, { mayShow: () => !hasBegun })
   const isGateShown = ref(false)
   const isReleased = ref(false)
 
@@ -32,7 +35,13 @@ export function useAppLaunchGate({
   const homeReady = new Promise<void>((resolve) => (openHome = resolve))
 
   let cancelTabLimit = () => {}
+  const ignoreTouches = onNextTouch(() => {
+    if (launchSplashCompleted || launchSplash.isVisible.value) return
+    hasBegun = true
+    completeAppLaunch()
+  })
   onPageUnload(() => {
+    ignoreTouches()
     cancelTabLimit()
     launchSplashCompleted = true
   })
@@ -48,7 +57,7 @@ export function useAppLaunchGate({
     launchSplashCompleted = true
     isGateShown.value = false
     // whoever has gone on to another page is not led away from it
-    if (isFirst && isPageVisible()) {
+    if (isFirst && isPageVisible() && !hasBegun) {
       if (target) navigateByJumpTarget(target)
       else if (initialTab !== HOME_PAGE && switchTabPage(initialTab)) {
         cancelTabLimit = after(TAB_LIMIT, releaseHomePage)

@@ -9,17 +9,15 @@ import { useProductLocation } from '@/shared/address/useProductLocation'
 export function useHomeAddress({ onChange, onLatePlace }: Record<'onChange' | 'onLatePlace', () => void>) {
   const { currentAddress } = storeToRefs(useUserStore())
   const { location } = useLocation()
+  const { isPlaceSought, ...place } = useProductLocation({ onLatePlace })
 
   const addressText = computed(() => {
     const address = currentAddress.value
     if (address) return formatAddressPlace(address)
-    const place = location.value
-    return place?.address || place?.street || place?.district || place?.city || '定位中...'
+    const located = location.value
+    const name = located?.address || located?.street || located?.district || located?.city
+    return name || (isPlaceSought.value ? formatAddressPlace(null) : '定位中...')
   })
 
-  return {
-    addressText,
-    chooseAddress: () => void chooseCurrentAddress(onChange),
-    ...useProductLocation({ onLatePlace }),
-  }
+  return { addressText, chooseAddress: () => void chooseCurrentAddress(onChange), ...place }
 }

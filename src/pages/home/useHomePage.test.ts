@@ -12,6 +12,7 @@ test('the position comes last: who has left the page is not asked for it, and "é
     storage: memoryStorage(),
     log: { log: () => {} },
     ui: { toast: () => {} },
+    screen: { onNextTouch: () => () => {} },
     system: { measureAll: async () => [] },
     network: { networkType: async () => ({ networkType: 'wifi' }) },
     location: {

@@ -35,7 +35,8 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
     isPageVisible: isShowing,
     onRelease: () => void showHomeSplashWhenReady(),
   })
-  const homeSplash = useSplashScreen(SPLASH_POSITION_HOME)
+  const mayShowHomeSplash = () => isReleased.value && isDataReady.value && isPageVisible.value
+  const homeSplash = useSplashScreen(SPLASH_POSITION_HOME, { mayShow: mayShowHomeSplash })
   const { refreshNotice, ...notice } = useHomeNotice()
   const { categories, loadCategories } = useCategoryTree()
   const areCategoriesAwaited = ref(true)
@@ -79,7 +80,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
 
   const showHomeSplashWhenReady = oneAtATime(async () => {
     await nextTick()
-    if (!isReleased.value || !isDataReady.value || !isPageVisible.value) return
+    if (!mayShowHomeSplash()) return
     homeSplash.resume()
     await homeSplash.initialize()
     if (!isPageVisible.value) homeSplash.pause()
@@ -103,10 +104,10 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
   onPageShow(() => {
     isPageVisible.value = true
     consumeTabBarEntry()
+    void initializeAppLaunchSplash() // at once: a late one would cover what the buyer has begun to read
     void (!isLoaded() || shouldRefreshPage() ? loadHomeData() : markHomeDataReady())
     whenIdle(() => {
       if (!isPageVisible.value) return
-      void initializeAppLaunchSplash()
       void refreshNotice()
       void videos.measureVideoCards()
     })

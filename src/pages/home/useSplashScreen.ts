@@ -7,6 +7,7 @@ import { readStorage, writeStorage } from '@/base/storage'
 import { toTrimmedText } from '@/base/values'
 import { after, every, now } from '@/host/clock'
 import { log } from '@/host/log'
+import { takeTurn } from '@/host/screen'
 import { fetchCurrentSplashScreen, type SplashImage, type SplashScreen } from '@/shared/cms/cms'
 
 const IMAGE_LIMIT = 5
@@ -41,9 +42,9 @@ function toDisplayImages(images: SplashImage[] | undefined): DisplayImage[] {
 
 /**
  * The advertisement of one position: whether the buyer sees it now, which picture is up and for how long. What a tap on
- * a picture does is the page's business.
+ * a picture does is the page's business, and so is whether it still may come up when it is there.
  */
-export function useSplashScreen(position: number) {
+export function useSplashScreen(position: number, { mayShow }: { mayShow: () => boolean }) {
   const splashScreen = shallowRef<SplashScreen>()
   const displayImages = shallowRef<DisplayImage[]>([])
   const currentIndex = ref(0)
@@ -59,7 +60,12 @@ export function useSplashScreen(position: number) {
 
   /** Either the countdown of the picture or the wait for it. */
   let stopTimer = () => {}
-  onScopeDispose(() => stopTimer())
+  /** makes room for what comes up next */
+  let leaveScreen = () => {}
+  onScopeDispose(() => {
+    stopTimer()
+    leaveScreen()
+  })
 
   const memoKey = ({ id }: SplashScreen) => `splash-screen:${position}:${id}`
 
@@ -90,6 +96,12 @@ export function useSplashScreen(position: number) {
       if (!screen?.id || Number(screen.position) !== position) return false
       const images = toDisplayImages(screen.images)
       if (!images.length || !isDue(screen)) return false
+      leaveScreen = await takeTurn()
+      if (!mayShow()) {
+        leaveScreen()
+        hasInitialized.value = false
+        return false
+      }
       splashScreen.value = screen
       displayImages.value = images
       isVisible.value = true
@@ -146,6 +158,7 @@ export function useSplashScreen(position: number) {
     if (isSeen) record()
     isVisible.value = false
     stopTimer()
+    leaveScreen()
   }
 
   const showSkip = computed(() => Number(splashScreen.value?.showSkip) === 1)
@@ -172,6 +185,7 @@ export function useSplashScreen(position: number) {
       if (!isVisible.value) return
       isPaused = true
       stopTimer()
+      leaveScreen()
     },
     resume(): void {
       if (!isPaused) return

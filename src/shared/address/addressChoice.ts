@@ -1,4 +1,5 @@
 import { openPage } from '@/base/navigation/router'
+import { isPermissionDenied, offerPermissionSettings } from '@/base/permission'
 import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from './address'
 import { setHomeAddressSelection } from './savedAddress'
@@ -7,11 +8,15 @@ import { setHomeAddressSelection } from './savedAddress'
 export const formatAddressPlace = (address: Pick<Address, 'detailAddress' | 'houseNumber'> | null): string =>
   [address?.detailAddress, address?.houseNumber].filter(Boolean).join(' ') || '请选择地址'
 
-/** Opens the address book to choose from; the chosen address becomes the current one. */
-export function chooseCurrentAddress(onChosen?: () => void): Promise<void> {
+/**
+ * Opens the address book to choose from; the chosen address becomes the current one. Where there is none because the
+ * phone may not tell its place, a tap on the address says so first.
+ */
+export async function chooseCurrentAddress(onChosen?: () => void): Promise<void> {
   const user = useUserStore()
+  if (!user.currentAddress && isPermissionDenied('location') && (await offerPermissionSettings('location'))) return
   setHomeAddressSelection(user.currentAddress)
-  return openPage('/pages/user/address?select=1&from=home&current=1', undefined, {
+  await openPage('/pages/user/address?select=1&from=home&current=1', undefined, {
     selectAddress(address: Address) {
       user.setCurrentAddress(address)
       onChosen?.()

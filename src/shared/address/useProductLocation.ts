@@ -1,5 +1,5 @@
 import { storeToRefs } from 'pinia'
-import { computed } from 'vue'
+import { computed, ref } from 'vue'
 import { helpful, oneAtATime } from '@/base/lateAnswers'
 import { isPermissionDenied } from '@/base/permission'
 import { locationKey, toProductLocation, toProductRegion } from '@/base/place/region'
@@ -14,19 +14,24 @@ const isUsable = (address: Address | null) => hasValidAddressId(address) || toPr
 
 /** ms until a phone that did not find its place, or a place without a name, is asked for again */
 const PAUSE = 300_000
-let lastFailure: { wasRefused: boolean; at: number } | undefined
+let lastFailure = -Infinity
 
-/** Every product list asks, but a buyer who keeps their position private wants to hear of it once. */
-function isHopeless(): boolean {
-  if (!lastFailure) return false
-  return isPermissionDenied('location') || (!lastFailure.wasRefused && now() - lastFailure.at < PAUSE)
-}
+/**
+ * Every product list asks. A buyer who keeps his position private has heard of it once, at the refusal; from then on only
+ * a tap on the address speaks of it.
+ */
+const isHopeless = () => isPermissionDenied('location') || now() - lastFailure < PAUSE
 
-const initCurrentAddress = oneAtATime(async () => {
+/** The phone has been asked for its place, or there was no use in it. */
+const isPlaceSought = ref(false)
+
+const initCurrentAddress = oneAtATime(() => locate().finally(() => (isPlaceSought.value = true)))
+
+async function locate(): Promise<void> {
   const user = useUserStore()
   if (isUsable(user.currentAddress) || isHopeless()) return
   const place = await useLocation().getCurrentLocation()
-  lastFailure = toProductRegion(place) ? undefined : { wasRefused: isPermissionDenied('location'), at: now() }
+  lastFailure = toProductRegion(place) || isPermissionDenied('location') ? -Infinity : now()
   // the buyer may have picked an address while the phone was locating
   if (!place || isUsable(user.currentAddress)) return
   user.setCurrentAddress({
@@ -43,7 +48,7 @@ const initCurrentAddress = oneAtATime(async () => {
     lng: place.longitude,
     lat: place.latitude,
   })
-})
+}
 
 /**
  * The place that product lists are asked for: the buyer's current address, else where the phone is. A list does not wait
@@ -53,6 +58,7 @@ export function useProductLocation({ onLatePlace }: { onLatePlace?: () => void }
   const { currentAddress } = storeToRefs(useUserStore())
   const productLocation = computed(() => toProductLocation(currentAddress.value))
   return {
+    isPlaceSought,
     productRegion: computed(() => toProductRegion(currentAddress.value)),
     productLocation,
     productCoordinates: computed(() => {
