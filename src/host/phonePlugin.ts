@@ -6,15 +6,4 @@ export const phonePlugin = registerPlugin<{
   openSettings(): Promise<void>
   /** `data` in Base64; rejects with the code "CANCELLED" or "DENIED" */
   saveImage(o: { name: string; data: string }): Promise<void>
-  /** The answer's text as it came: the official plugin parses JSON and rounds large ids. "TIMEOUT" is a code. */
-  fetchText(o: PhoneRequest): Promise<{ status: number; text: string }>
 }>('BuyerPhone')
-
-export interface PhoneRequest {
-  method: string
-  url: string
-  headers: Record<string, string>
-  body?: string
-  /** ms, 0 for none */
-  timeout: number
-}

@@ -6,6 +6,8 @@ import { openRoad } from './road'
 const chatOn = (page: Page) => page.frameLocator('iframe')
 const conversation = (label: string) => db.chat.conversations.find(({ id }) => id === named(label))
 const said = (label: string) => conversation(label)?.messages ?? []
+/** By the buyer, as far as the server knows. */
+const lastRead = (of = conversation('chat.long')) => of?.read.get(of.members[0] ?? '')?.text
 
 test('a buyer shows the shop a product, a picture and an order, hears back, and finds the chat again', async () => {
   const { page, open, errors } = await openRoad({ buyer: 'demo' })
@@ -47,7 +49,7 @@ test('a buyer shows the shop a product, a picture and an order, hears back, and 
 })
 
 test('an order and an after-sales case open the chat of their shop, ready to be shown', async () => {
-  const { page, open } = await openRoad({ buyer: 'demo' })
+  const { page, open, control } = await openRoad({ buyer: 'demo' })
   const chat = chatOn(page)
   await open(`pages/aftersales/detail?aftersaleId=${named('aftersale.7')}`)
   await page.getByText('联系商家', { exact: true }).click()
@@ -60,6 +62,17 @@ test('an order and an after-sales case open the chat of their shop, ready to be 
   await page.getByText('联系商家', { exact: true }).click()
   await chat.getByText('发送订单').click()
   await chat.getByText('已收到您发来的[订单]').waitFor()
+
+  // while another page lies on top nothing is read; back in the chat the buyer stands at its end
+  await chat.getByText('查看订单').last().click()
+  await page.getByText('价格明细').last().waitFor()
+  const newest = db.chat.conversations.at(-1)
+  await control('chat.say', { conversationId: newest?.id, text: '今天送到' })
+  await page.waitForTimeout(1000)
+  expect(lastRead(newest)).not.toBe('今天送到')
+  await page.getByLabel('返回').last().click()
+  await chat.getByText('今天送到').waitFor()
+  await expect.poll(() => lastRead(newest)).toBe('今天送到')
 })
 
 test('what is unread stands in the list until it was on the screen', async () => {
@@ -69,13 +82,13 @@ test('what is unread stands in the list until it was on the screen', async () =>
   const chat = chatOn(page)
   const row = chat.locator('.row', { hasText: '麦田物语烘焙原料' })
   expect(await row.locator('.unread').textContent()).toContain('2')
-  await control('chat.say', { conversationId: named('chat.long'), text: '货到了' })
-  await expect.poll(() => row.innerText()).toMatch(/货到了\s+3/)
+  const longText = '货到了，'.repeat(400) // higher than the screen: whoever sees its end has read it
+  await control('chat.say', { conversationId: named('chat.long'), text: longText })
+  await expect.poll(() => row.innerText()).toMatch(/货到了，\s+3/)
 
   await row.click()
   await chat.getByText('货到了').waitFor()
-  const lastRead = () => conversation('chat.long')?.read.get(conversation('chat.long')?.members[0] ?? '')
-  await expect.poll(() => lastRead()?.text).toBe('货到了')
+  await expect.poll(() => lastRead()).toBe(longText)
   await chat.getByLabel('返回').click()
   await expect.poll(() => row.locator('.unread').count()).toBe(0)
 })

@@ -7,8 +7,8 @@ import { drawn, replaceHost } from '../testing'
 import { frameAddress, type FrameTrust } from './frameAddress'
 import WebFrame from './WebFrame.vue'
 
-const { fetchText } = vi.hoisted(() => ({ fetchText: vi.fn() }))
-vi.mock('../phonePlugin', () => ({ phonePlugin: { fetchText } }))
+const { requestText } = vi.hoisted(() => ({ requestText: vi.fn() }))
+vi.mock('./phoneText', () => ({ requestText }))
 
 const packagePage = '/hybrid/html/map-view/index.html'
 
@@ -126,12 +126,12 @@ test('on a phone a page of the app sends its requests through it', async () => {
       request.setRequestHeader('Accept', 'application/json')
       request.send('{}')
     })
-  fetchText.mockResolvedValueOnce({ status: 200, text: '{"id":9007199254740993}' })
+  requestText.mockResolvedValueOnce({ status: 200, text: '{"id":9007199254740993}' })
   expect(await answerTo('https://api.sandbox.test/a')).toEqual([4, 200, '{"id":9007199254740993}'])
   const headers = { Accept: 'application/json' }
   const asked = { method: 'POST', url: 'https://api.sandbox.test/a', headers, body: '{}', timeout: 20_000 }
-  expect(fetchText).toHaveBeenCalledWith(asked)
-  fetchText.mockRejectedValueOnce({ code: 'TIMEOUT' }).mockRejectedValueOnce(new Error('offline'))
+  expect(requestText).toHaveBeenCalledWith(asked)
+  requestText.mockRejectedValueOnce({ code: 'TIMEOUT' }).mockRejectedValueOnce(new Error('offline'))
   expect([await answerTo('https://a/'), await answerTo('https://a/')]).toEqual(['timeout', 'error'])
 })
 

@@ -1,5 +1,3 @@
-import type { PhoneRequest } from '../phonePlugin'
-
 /** What the host puts into its embedded pages as `window.hostBridge`. */
 export interface HostBridge {
   navigateTo(o: { url: string }): void
@@ -20,6 +18,15 @@ export interface HostHttpRequest {
   open(method: string, url: string): void
   setRequestHeader(name: string, value: string): void
   send(body?: string): void
+}
+
+export interface PhoneRequest {
+  method: string
+  url: string
+  headers: Record<string, string>
+  body?: string
+  /** ms, 0 for none */
+  timeout: number
 }
 
 declare global {

@@ -1,5 +1,4 @@
-import type { PhoneRequest } from '../phonePlugin'
-import type { FrameMessage, HostHttpRequest, RequestAnswer } from './bridge'
+import type { FrameMessage, HostHttpRequest, PhoneRequest, RequestAnswer } from './bridge'
 
 /** Inside a frame: requests that the phone makes for the page, in the form of the browser's own request object. */
 export function phoneRequests(tell: (message: FrameMessage) => void) {

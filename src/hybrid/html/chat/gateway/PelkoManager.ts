@@ -4,6 +4,7 @@ import { isHidden } from '@/host/frame/kit'
 import { normalizeChatConnectionError, type ChatTransportMessage } from '../pelkoAdapter'
 import { chatAPI, type ChatLoginSession } from '../server/chatAPI'
 import { isRefusal, type ChatTransport } from './ChatTransport'
+import { MockChatTransport } from './MockChatTransport'
 import { PelkoChatTransport } from './PelkoChatTransport'
 
 export type ChatConnectionState = 'idle' | 'connecting' | 'connected' | 'disconnected' | 'failed'
@@ -15,6 +16,9 @@ export interface EnsureConnectedOptions {
 }
 
 const CLOSE_TIMEOUT = 3000
+
+const newTransport = (onLost: () => void): ChatTransport =>
+  import.meta.env.VITE_CHAT_MOCK === 'true' ? new MockChatTransport() : new PelkoChatTransport(onLost)
 
 /** Keeps the page's one connection to the gateway: whoever needs it asks for it, and all get the same. */
 export class PelkoManager {
@@ -33,10 +37,7 @@ export class PelkoManager {
   private probed?: ChatTransport
   private forceReconnectAfterProbe = false
 
-  constructor(
-    private readonly createTransport: (onLost: () => void) => ChatTransport = (onLost) =>
-      new PelkoChatTransport(onLost),
-  ) {}
+  constructor(private readonly createTransport = newTransport) {}
 
   get userId(): string {
     return this.credentials?.pelkoUserId ?? ''
