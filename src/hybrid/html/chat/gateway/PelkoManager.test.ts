@@ -48,7 +48,8 @@ beforeEach(() => {
     isHidden: () => isHidden,
     httpFetch: async () => {
       const until = new Date(3_600_000).toISOString()
-      const session = { pelkoUserId: '5', token: `t${++sessions}`, gatewayUrl: '', expiresAt: until, serverTime: until }
+      const serverTime = new Date().toISOString()
+      const session = { pelkoUserId: '5', token: `t${++sessions}`, gatewayUrl: '', expiresAt: until, serverTime }
       return answered(JSON.stringify({ data: session }))
     },
   })

@@ -29,6 +29,7 @@ export class PelkoManager {
   private transport?: ChatTransport
   private pendingTransport?: ChatTransport
   private credentials?: ChatLoginSession
+  private clockOffset = 0
   private attempt?: Promise<ChatTransport>
   private unsubscribe = () => {}
   private listeners = new Set<(message: ChatTransportMessage) => void>()
@@ -38,6 +39,11 @@ export class PelkoManager {
   private forceReconnectAfterProbe = false
 
   constructor(private readonly createTransport = newTransport) {}
+
+  /** ms since 1970 by the server's clock, which gives messages their order; a phone's may be wrong. */
+  get serverTime(): number {
+    return now() + this.clockOffset
+  }
 
   get userId(): string {
     return this.credentials?.pelkoUserId ?? ''
@@ -147,14 +153,21 @@ export class PelkoManager {
     this.transport = undefined
     if (old) await this.closeTransport(old)
     check()
-    const kept = this.credentials && this.credentials.expiresAt.getTime() > now() ? this.credentials : undefined
+    const kept =
+      this.credentials && this.credentials.expiresAt.getTime() > this.serverTime ? this.credentials : undefined
     try {
-      return await this.connect(kept ?? (await chatAPI.createLoginSession()), check)
+      return await this.connect(kept ?? (await this.logIn()), check)
     } catch (failure) {
       if (!kept || !isRefusal(failure)) throw failure
       check()
-      return this.connect(await chatAPI.createLoginSession(), check)
+      return this.connect(await this.logIn(), check)
     }
+  }
+
+  private async logIn(): Promise<ChatLoginSession> {
+    const session = await chatAPI.createLoginSession()
+    this.clockOffset = session.serverTime.getTime() - now()
+    return session
   }
 
   private async connect(credentials: ChatLoginSession, check: () => void): Promise<ChatTransport> {

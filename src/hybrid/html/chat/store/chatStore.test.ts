@@ -1,9 +1,16 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from '../gateway/ChatTransport'
 import { PelkoManager } from '../gateway/PelkoManager'
+import type { OssImagePayload } from '../messages/payloads'
 import type { ChatTransportMessage } from '../pelkoAdapter'
 import { answered, fakePage } from '../testing'
 import { createChatStore, type ChatStore } from './chatStore'
+
+const uploads: ((payload: OssImagePayload) => void)[] = []
+vi.mock('../media/upload', () => ({
+  uploadChatImage: () => new Promise<OssImagePayload>((resolve) => uploads.push(resolve)),
+  uploadChatVideo: vi.fn(),
+}))
 
 /** The platform's side: conversations 1 and 2 with shops, whose groups are 11 and 12; the buyer is user 5, the shops 6. */
 class Platform {
@@ -36,7 +43,8 @@ class Platform {
     const [, id = '', rest = ''] = /conversations\/(\d+)(.*)/.exec(path) ?? []
     if (path.endsWith('/session')) {
       const until = new Date(Date.now() + 3_600_000).toISOString()
-      return { pelkoUserId: '5', token: 't', gatewayUrl: 'ws://gateway.test', expiresAt: until, serverTime: until }
+      const serverTime = new Date().toISOString()
+      return { pelkoUserId: '5', token: 't', gatewayUrl: 'ws://gateway.test', expiresAt: until, serverTime }
     }
     if (path.endsWith('/merchant')) return this.record('1')
     if (path.endsWith('/page')) return { list: [this.record('2')], pageNum: 1, pages: 1 }
@@ -180,4 +188,22 @@ it('marks two conversations as read that were left in a hurry', async () => {
   }
   await settle(500)
   expect(platform.reads).toEqual(['1', '2'])
+})
+
+it('sends pictures where they were chosen, one after the other, wherever the buyer is by then', async () => {
+  await open()
+  await store.loadConversationPage(1, true)
+  const choose = (name: string) => store.sendImage(new File([], name, { type: 'image/png' }))
+  const sends = [choose('1'), choose('2')]
+  await store.openConversation('2')
+  await settle()
+  expect(uploads).toHaveLength(1)
+  for (const preview of ['first', 'second']) {
+    const file = { objectKey: 'a/b', name: 'b', mediaType: 'image/png', size: 1, width: 1, height: 1 }
+    uploads.pop()?.({ kind: 'oss-image', provider: 'ali-oss', ...file, preview })
+    await settle()
+  }
+  await Promise.all(sends)
+  expect(platform.messages.map(({ groupId, text }) => `${groupId} ${text}`)).toEqual(['11 first', '11 second'])
+  expect(store.activeMessages.value).toEqual([])
 })

@@ -7,6 +7,7 @@ import type { ChatState, KnownConversation } from './state'
 
 const PAGE = 50
 const SESSION_CLOSED = 301
+const BEGINNING: Position = { deliveryDate: new Date(0), messageId: '' }
 
 interface Parts {
   state: ChatState
@@ -77,7 +78,7 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
   /** One page, or after a break as many as it takes to come to what was here before. */
   async function loadNewest(conversation: KnownConversation, isValid: () => boolean): Promise<void> {
     const { id } = conversation
-    const unreadAfter = book.countedUntil(id)
+    const unreadAfter = book.countedUntil(id) ?? BEGINNING
     let until: Date | undefined
     let pageSize = PAGE
     let connection: number | undefined

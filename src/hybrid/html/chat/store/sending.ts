@@ -106,11 +106,13 @@ export function createSending({ state, manager, book, outbox, lookAgain }: Parts
     const clientMessageId = newClientMessageId()
     const text = previewFor(payload)
     const records = encodeMessagePayload(payload)
+    const sentAfter = book.newestKnown(conversationId)
     const local: ChatMessage = {
       messageId: localId(clientMessageId),
       ...{ clientMessageId, conversationId, text, payload },
       sequenceId: '',
-      deliveryDate: new Date(now()),
+      // below all that is there already, whatever the clocks say
+      deliveryDate: new Date(Math.max(manager.serverTime, sentAfter?.deliveryDate.getTime() ?? 0)),
       senderId: manager.userId,
       messageType: messageTypeOf[payload.kind],
       sendState: 'sending',
@@ -119,7 +121,7 @@ export function createSending({ state, manager, book, outbox, lookAgain }: Parts
     return new Promise((resolve, reject) => {
       const outgoing: Outgoing = {
         ...{ clientMessageId, conversationId, text, records },
-        sentAfter: book.newestKnown(conversationId),
+        sentAfter,
         isInDoubt: false,
         onFound: resolve,
       }
