@@ -33,9 +33,10 @@ import {
   isSpecial,
   PERSON,
   toApplyRequest,
+  type InvoiceApplicationForm,
 } from './invoiceForm'
 
-type Content = NonNullable<InvoiceSetting['invoiceContents']>[number]
+type Content = Pick<InvoiceApplicationForm, 'invoiceContentCode' | 'invoiceContent'>
 
 /** An order has one application at a time; a closed one makes room for the next. */
 async function findOpenApplication(subOrderId: string): Promise<InvoiceApplication | undefined> {
@@ -57,18 +58,19 @@ export function useInvoiceApply() {
   const loading = ref(false)
   const hasFailed = ref(false)
 
-  const formOfContent = ({ code, name }: Content) => ({
-    invoiceContentCode: toText(code),
-    invoiceContent: toText(name),
-  })
+  const invoiceContents = computed(() =>
+    listOf(setting.value?.invoiceContents).map(({ code, name }): Content => ({
+      invoiceContentCode: toText(code),
+      invoiceContent: toText(name),
+    })),
+  )
 
   async function load(): Promise<void> {
     loading.value = true
     hasFailed.value = false
     try {
       setting.value = await getInvoiceSetting(subOrderId.value)
-      const [first] = setting.value?.invoiceContents ?? []
-      if (first) takeAnswer(formOfContent(first))
+      takeAnswer(invoiceContents.value[0] ?? {})
     } catch (failure) {
       log('error', '[InvoiceApply] 加载开票信息失败:', failure)
       hasFailed.value = true
@@ -141,13 +143,13 @@ export function useInvoiceApply() {
     submitting,
     invoiceAmount: computed(() => toFiniteNumber(setting.value?.invoiceAmount)),
     orderNo: computed(() => textOrDash(setting.value?.subOrderNo)),
-    invoiceContents: computed(() => listOf(setting.value?.invoiceContents)),
+    invoiceContents,
     isEnterprise: computed(() => isEnterprise(form.value)),
     isSpecial: computed(() => isSpecial(form.value)),
     canSubmit,
     handleTitleTypeChange,
     handleSelectTitle: () => openPage('/pages/invoice/titles', { mode: 'select' }, { selectInvoiceTitle: takeTitle }),
-    selectContent: (content: Content) => void Object.assign(form.value, formOfContent(content)),
+    selectContent: (content: Content) => void Object.assign(form.value, content),
     submit,
   }
 }

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { listOf } from '@/base/lists/paging'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { goBack } from '@/base/navigation/router'
@@ -30,7 +31,7 @@ export function reviewProblem(content: string, { isBusy, hasUnreadyImages }: Rev
 /** The buyer's own review of what was bought, however far down it stands. */
 async function findOwnReview(orderItemId: string): Promise<BuyerReview | undefined> {
   for (let pageNum = 1; ; pageNum++) {
-    const { list } = await getMyReviewPage({ pageNum, pageSize: 50, count: true })
+    const list = listOf((await getMyReviewPage({ pageNum, pageSize: 50, count: true }))?.list)
     const found = list.find((one) => isSameId(one.orderItemId, orderItemId))
     if (found || !list.length) return found
   }
