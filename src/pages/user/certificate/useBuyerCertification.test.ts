@@ -49,12 +49,14 @@ const open = async () => {
 test('a rejected application is mended and sent again', async () => {
   status = 3
   detail = rejected
+  backend.answers['business-tags'] = lost
   const { result } = await open()
+  backend.answers['business-tags'] = () => tags
   expect(result.businessLicenseUpload.imageItems.value[0]?.previewUrl).toBe('https://b.test/l')
   await result.submit()
   expect(countOf('/submit')).toBe(0) // not before the buyer has chosen to
 
-  result.startRejectedEditing()
+  await result.startRejectedEditing()
   expect([result.isEditable.value, result.form.value]).toMatchObject([true, { selectedTagValue: 'BAKERY' }])
   result.form.value.shopName = ' 麦子面包 '
   await Promise.all([result.submit(), result.submit()])
@@ -66,7 +68,7 @@ test('a rejected application is mended and sent again', async () => {
     false,
     '麦子面包',
   ])
-  expect(backend.toasts).toEqual(['提交成功，请等待平台审核'])
+  expect(backend.toasts.slice(-1)).toEqual(['提交成功，请等待平台审核'])
 })
 
 test('what is missing is named, one after the other', async () => {
@@ -94,7 +96,7 @@ test('an application whose answer was lost is not sent twice', async () => {
   status = 3
   detail = rejected
   const { result } = await open()
-  result.startRejectedEditing()
+  await result.startRejectedEditing()
   backend.answers.submit = () => {
     status = 1
     return lost()
@@ -111,7 +113,7 @@ test('what the buyer had changed when the login ended is there again after it', 
   status = 3
   detail = rejected
   const { result, close } = await open()
-  result.startRejectedEditing()
+  await result.startRejectedEditing()
   result.form.value.businessAddress = ''
   result.storefrontUpload.restoreImages([{ objectKey: 's', status: 'resolving', autoRefreshAttempted: false }])
   clearSession('server-expired')

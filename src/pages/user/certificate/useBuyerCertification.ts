@@ -276,7 +276,8 @@ export function useBuyerCertification() {
     emblemIdUpload,
     storefrontUpload,
     canStartRejectedEditing,
-    startRejectedEditing(): void {
+    async startRejectedEditing(): Promise<void> {
+      if (tagsError.value && !tagsLoading.value) await loadBusinessTags() // nothing else on the page offers it
       if (!canStartRejectedEditing.value || !detail.value) return
       fillForm(detail.value)
       form.value.isRejectedEditing = true

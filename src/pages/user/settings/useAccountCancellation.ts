@@ -2,7 +2,6 @@ import { computed, ref, shallowRef } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
 import { listOf } from '@/base/lists/paging'
 import { isHandledAuthError } from '@/base/login/authError'
-import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { isSmsCode } from '@/base/validation'
 import { toText } from '@/base/values'
@@ -99,12 +98,11 @@ export function useAccountCancellation() {
         confirmColor: DANGER,
       })
       if (!answer.confirm) return
+      hasSentCode.value = true // or an earlier one still holds: then the server refuses another
       await sendCancellationCode()
-      hasSentCode.value = true
       startSmsCountdown(CODE_COOLDOWN)
       toast({ title: '验证码已发送', icon: 'success' })
     } catch (failure) {
-      if (failure instanceof UnansweredError) hasSentCode.value = true // it may be on its way
       log('warn', '[account-cancellation] 发送验证码失败:', failure)
     } finally {
       isSendingCode.value = false
