@@ -1,0 +1,307 @@
+import type { Page } from 'playwright'
+import { db, newId, time } from '../../../../sandbox/kit'
+import { addBook, addMember, type Book } from '../../../../sandbox/ledger/books'
+import type { Buyer } from '../../phone'
+import type { Dice } from '../dice'
+import { leaveApp, logInOn, look, tapOn } from '../hurriedPhone'
+import type { BadDay, Story } from '../runChaos'
+
+/**
+ * Two partners write into one book, on phones and a network that do their worst. Each bill has an amount of its own, so
+ * that the book tells in the end whether one is missing or stands twice. After a pull on both phones each must show the
+ * sums that the server has.
+ */
+
+const CALLS = [
+  'POST apis/ledger/buyer/bill/add',
+  'POST apis/ledger/buyer/bill/update',
+  'POST apis/ledger/buyer/bill/delete',
+  'POST apis/ledger/buyer/bill/findGroupedByPage',
+  'POST apis/ledger/buyer/bill/findByPage',
+  'GET apis/ledger/buyer/book/monthlyStatistics',
+  'GET apis/ledger/buyer/book/list',
+  'GET apis/ledger/buyer/bill/getById',
+  'GET apis/ledger/buyer/category/list',
+]
+
+interface Partner {
+  name: string
+  /** as the book names him */
+  nickname: string
+  page: Page
+  /** the amount on the keypad, while a bill is open */
+  entry?: number
+  /** what the last bill was saved with; the list may still show what it was before */
+  saved?: number
+}
+interface Bookkeeping extends BadDay {
+  book: Book
+  partners: Partner[]
+  /** amounts that must stand in the book, each once */
+  wanted: Set<number>
+  /** whether they were deleted only the server knows: the phone may have heard nothing */
+  doubtful: Set<number>
+  newAmount(): number
+}
+
+function spoilNetwork({ sandbox, story }: BadDay, { chance, pick, upTo }: Dice): void {
+  for (const match of CALLS) {
+    if (chance(0.45)) continue
+    const as = pick(['slow', 'late', 'lost', 'drop', '502'])
+    sandbox.control('net.fail', { match, as, times: 1 + upTo(1), ms: 10 + upTo(150) })
+    story.push(`answer ${as}: ${match}`)
+  }
+}
+
+/** Bills of some days of this month, so that there is something to change and to add up. */
+function fillBook({ id: bookId }: Book, writers: readonly string[], wanted: Set<number>): void {
+  const [category] = db.ledger.categories.filter((one) => one.bookId === bookId && one.name === '鸡蛋')
+  if (!category) throw new Error('no eggs')
+  for (let i = 0; i < 26; i++) {
+    const amount = 100 + i
+    wanted.add(amount)
+    db.ledger.bills.push({
+      ...{ id: newId(), bookId, type: 2, amount: amount * 100, remark: '', isOrderBill: 0 },
+      billDate: `${time().slice(0, 8)}${String((i % 5) + 1).padStart(2, '0')}`,
+      ...{ categoryId: category.id, categoryName: category.name, categoryIcon: category.image },
+      userId: writers[i % 2] ?? '',
+    })
+  }
+}
+
+async function openBook(day: BadDay): Promise<Bookkeeping> {
+  const { sandbox, url } = day
+  const buyers = [1, 2].map(() => {
+    const { buyerId: id, ...login } = sandbox.control('buyer.create') as {
+      buyerId: string
+      phone: string
+      token: string
+    }
+    return { id, ...login } satisfies Buyer
+  })
+  const [owner, partner] = buyers as [Buyer, Buyer]
+  const book = addBook(owner.id, { bookType: 1, bookName: '合伙账本' })
+  addMember(book.id, partner.id, { codes: ['LEDGER_BILL_VIEW_ALL', 'LEDGER_BUDGET_VIEW'] })
+  const wanted = new Set<number>()
+  fillBook(book, [owner.id, partner.id], wanted)
+
+  const pages = [day.page, await day.openPhone()]
+  for (const [i, page] of pages.entries()) {
+    await logInOn(page, buyers[i] ?? owner)
+    await page.evaluate((id) => localStorage.setItem('assistant_selected_book_id', JSON.stringify(id)), book.id)
+    await page.goto(`${url}pages/assistant/index`)
+  }
+  const partners = pages.map((page, i) => ({
+    ...{ name: i ? 'partner' : 'owner', page, nickname: db.login.buyers.get(buyers[i]?.id ?? '')?.nickname ?? '' },
+  }))
+  let last = 200
+  return { ...day, book, wanted, doubtful: new Set(), partners, newAmount: () => ++last }
+}
+
+// --- what a hand does
+
+const textOf = (page: Page) => page.evaluate(() => document.body.innerText).catch(() => '')
+async function typeAmount({ page }: Partner, amount: number): Promise<void> {
+  await tapOn(page, '⌫', 13)
+  for (const digit of String(amount)) await tapOn(page, digit, 1)
+}
+
+/** The amount on the keypad's display; undefined while there is none. */
+const shownAmount = (page: Page): Promise<number | undefined> =>
+  page
+    .evaluate(() => {
+      const text = document.querySelector<HTMLElement>('.entry-panel .amount')?.innerText.replace(/[^\d.]/g, '')
+      return text ? Number(text) : undefined
+    })
+    .catch(() => undefined)
+
+/** One thing that a partner does, as far as the page is ready for it. */
+async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo }: Dice): Promise<void> {
+  const { story, wanted, newAmount } = keeping
+  const { page, name } = partner
+  const buttons = await look(page)
+  const say = (text: string) => story.push(`${name}: ${text}`)
+
+  if (buttons.includes('取消')) return void (await tapOn(page, '取消', 1)) // a question that came late
+  if (page.url().includes('assistant/record')) {
+    // a bill that was deleted meanwhile never comes
+    if (buttons.includes('重试')) return void (await tapOn(page, chance(0.1) ? '返回' : '重试', 1))
+    if (!buttons.includes('完成')) {
+      await tapOn(page, pick(['鸡蛋', '包装耗材']) ?? '鸡蛋', 1)
+      return
+    }
+    const shown = await shownAmount(page)
+    const isOwnChoice = partner.entry !== undefined && shown === partner.entry
+    if (!isOwnChoice || chance(0.25)) {
+      // what stood there before is not wanted any more, whether or not it has reached the server
+      wanted.delete(partner.entry ?? shown ?? 0)
+      partner.entry = newAmount()
+      wanted.add(partner.entry)
+      say(`writes ${partner.entry}${shown ? ` instead of ${shown}` : ''}`)
+      await typeAmount(partner, partner.entry)
+      return
+    }
+    const taps = 1 + upTo(1)
+    partner.saved = partner.entry
+    say(`saves ${partner.entry}${taps > 1 ? ' with two taps' : ''}`)
+    await tapOn(page, '完成', taps)
+    return
+  }
+  partner.entry = undefined
+  if (buttons.includes('重试')) await tapOn(page, '重试', 1)
+  else if (chance(0.1)) await leaveApp(page, upTo(60))
+  else if (chance(0.2)) await tapOn(page, pick(['总览', '明细', '统计']) ?? '总览', 1)
+  else if (chance(0.2)) await pull(page)
+  else if (chance(0.3)) await changeBill(partner, say)
+  else if (chance(0.3)) await deleteBill(keeping, partner)
+  else await tapOn(page, '记一笔', 1)
+}
+
+/** Taps the first of the partner's own bills, or what a swipe shows behind it; answers with its amount. */
+const touchOwnBill = ({ page, nickname }: Partner, part: '.bill' | '.delete'): Promise<number> =>
+  page
+    .evaluate(
+      ([name, selector]) => {
+        const rows = [...document.querySelectorAll<HTMLElement>('.ledger-bill-row:not(.deleting)')]
+        const row = rows.find((one) => one.querySelector<HTMLElement>('.member')?.innerText === name)
+        row?.querySelector<HTMLElement>(selector ?? '')?.click()
+        return Number(row?.querySelector<HTMLElement>('.amount')?.innerText.replace(/[^\d.]/g, '') ?? 0)
+      },
+      [nickname, part],
+    )
+    .catch(() => 0)
+
+async function changeBill(partner: Partner, say: (text: string) => void): Promise<void> {
+  const amount = await touchOwnBill(partner, '.bill')
+  if (amount) say(`opens ${amount}`)
+}
+
+async function deleteBill({ wanted, doubtful, story }: Bookkeeping, partner: Partner): Promise<void> {
+  const { page, name } = partner
+  const amount = await touchOwnBill(partner, '.delete')
+  if (!amount) return
+  story.push(`${name}: deletes ${amount}`)
+  for (const one of [amount, partner.saved ?? amount]) {
+    wanted.delete(one)
+    doubtful.add(one)
+  }
+  await page.waitForTimeout(100)
+  await tapOn(page, '删除', 1)
+}
+
+/** A finger draws the page down. */
+async function pull(page: Page): Promise<void> {
+  await page
+    .evaluate(() => {
+      const area = document.querySelector('.assistant-page .scroller')
+      if (!area) return
+      area.scrollTop = 0
+      const touch = (type: string, clientY: number) => {
+        const point = new Touch({ identifier: 1, target: area, clientX: 100, clientY })
+        const touches = type === 'touchend' ? [] : [point]
+        area.dispatchEvent(new TouchEvent(type, { touches, changedTouches: [point], bubbles: true, cancelable: true }))
+      }
+      touch('touchstart', 200)
+      for (const y of [220, 280, 380, 480]) touch('touchmove', y)
+      touch('touchend', 480)
+    })
+    .catch(() => {})
+}
+
+// --- what must be true
+
+function serverSums({ id }: Book) {
+  const month = time().slice(0, 7)
+  const bills = db.ledger.bills.filter((bill) => bill.bookId === id && bill.billDate.startsWith(month))
+  const days = new Map<string, number>()
+  for (const { billDate, amount } of bills) days.set(billDate, (days.get(billDate) ?? 0) + amount)
+  const yuan = (cents: number) => `¥${(cents / 100).toLocaleString('en-US')}`
+  return {
+    month: yuan(bills.reduce((sum, { amount }) => sum + amount, 0)),
+    days: [...days]
+      .sort()
+      .reverse()
+      .map(([date, sum]) => `${Number(date.slice(5, 7))}月${Number(date.slice(8))}日 ${yuan(sum)}`),
+    amounts: bills.map(({ amount }) => amount / 100).sort((a, b) => a - b),
+  }
+}
+
+/** What the phone shows: the month's expenses, and those of each day. */
+async function phoneSums(page: Page) {
+  await tapOn(page, '总览', 1)
+  await page.waitForTimeout(60)
+  if ((await textOf(page)).includes('******')) await tapOn(page, '显示金额', 1)
+  const month = await page
+    .evaluate(() => document.querySelector<HTMLElement>('.metric:last-child dd')?.innerText)
+    .catch(() => undefined)
+  await tapOn(page, '明细', 1)
+  for (let i = 0; i < 40; i++) {
+    await page.waitForTimeout(40)
+    const text = await textOf(page)
+    if (text.includes('加载更多')) await page.getByText('加载更多').click()
+    else if (i > 3 && !text.includes('加载中')) break
+  }
+  const days = await page
+    .evaluate(() =>
+      [...document.querySelectorAll<HTMLElement>('.bill-day .head')].map((head) =>
+        head.innerText.replace(/\s+/g, ' ').replace(/收入 \S+ /, ''),
+      ),
+    )
+    .catch(() => [])
+  return { month, days: days.map((text) => text.replace('支出 ', '')) }
+}
+
+/** Both finish what they have begun, and stand on the ledger's home. A tap of before may open a page a moment later. */
+async function settle(keeping: Bookkeeping, luck: Dice): Promise<string | undefined> {
+  const patient = { ...luck, chance: () => false }
+  for (const partner of [...keeping.partners, ...keeping.partners]) {
+    const { page, name } = partner
+    for (let tries = 0; ; tries++) {
+      const buttons = await look(page)
+      const isEntering = page.url().includes('assistant/record')
+      if (!isEntering && !buttons.includes('取消')) break
+      if (tries > 80) return `${name} can't finish a bill: ${buttons.join(' | ')}`
+      const isReady = partner.entry !== undefined && (await shownAmount(page)) === partner.entry
+      if (tries > 20 && buttons.includes('重试')) await tapOn(page, '返回', 1)
+      else if (isReady && buttons.includes('完成')) await tapOn(page, '完成', 1)
+      else await act(keeping, partner, patient)
+      await page.waitForTimeout(60)
+    }
+    await page.waitForTimeout(300)
+  }
+  return undefined
+}
+
+async function compare({ partners, book, wanted, doubtful }: Bookkeeping): Promise<string | undefined> {
+  const { month, days, amounts } = serverSums(book)
+  const asked = [...wanted, ...amounts.filter((one, i) => doubtful.has(one) && amounts.indexOf(one) === i)]
+  asked.sort((a, b) => a - b)
+  if (String(amounts) !== String(asked)) return `the book holds ${amounts}, and should hold ${asked}`
+  for (const { page, name } of partners) {
+    await pull(page)
+    let shown = await phoneSums(page)
+    const isRight = () => shown.month === month && String(shown.days) === String(days)
+    for (let look = 0; look < 20 && !isRight(); look++) {
+      await page.waitForTimeout(100) // a busy machine draws late
+      shown = await phoneSums(page)
+    }
+    if (!isRight()) return `${name} sees ${shown.month} and ${shown.days}; it is ${month} and ${days}`
+  }
+  return undefined
+}
+
+const story: Story = async (day) => {
+  const keeping = await openBook(day)
+  const { luck, sandbox } = day
+  spoilNetwork(day, luck)
+  for (let step = 0; step < 40; step++) {
+    const partner = luck.pick(keeping.partners)
+    if (!partner) break
+    await partner.page.waitForTimeout(20 + luck.upTo(60))
+    await act(keeping, partner, luck)
+  }
+  const problem = await settle(keeping, luck)
+  sandbox.control('net.clear')
+  return problem ?? compare(keeping)
+}
+export default story
