@@ -13,4 +13,5 @@ export function notifyOrderDataChanged(): void {
   generation++
   orderDataListeners.forEach((listener) => listener())
   invalidatePageRefresh('/pages/order/list')
+  invalidatePageRefresh('/pages/assistant/index') // what was paid or refunded waits there to be noted
 }
