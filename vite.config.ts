@@ -13,7 +13,7 @@ export default defineConfig({
   root: path('./src'),
   envDir: path('.'),
   cacheDir: path('./node_modules/.vite'),
-  publicDir: 'public',
+  publicDir: path('./src/public'), // browser tests have another root
   resolve: { alias: { '@': path('./src') } },
   plugins: [vue({ features: { optionsAPI: false } }), embeddedPages(), contentPolicy(), inlineStyles, compileWhole],
   css: { postcss: { plugins: [rpx] } },

@@ -3,16 +3,15 @@ import { colours, draw, icon, plated, svg, words } from './draw'
 
 const BRAND = { light: '#ff9a5f', deep: '#ff5a24', ink: '#a82f08' }
 
-/** The brand's ear of wheat, white, in a square of this size. */
-const wheat = (x: number, y: number, size: number) => {
-  const grain = (dx: number, dy: number, turn: number) =>
-    `<path d="M0-15C9-7 9 7 0 15-9 7-9-7 0-15Z" transform="translate(${50 + dx} ${dy}) rotate(${turn})"/>`
-  const pairs = [34, 50, 66].map((dy) => grain(-13, dy, -32) + grain(13, dy, 32))
-  return `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="0 0 100 100"><g fill="#fff">${grain(0, 18, 0)}${pairs.join('')}<rect x="48" y="30" width="4" height="60" rx="2"/></g></svg>`
-}
+/** The ear of wheat of the app's own icon. */
+const EAR =
+  'M18 8.5c.9 1.2 1.4 2.5 1.4 3.9 0 1.5-.5 2.8-1.4 4-.9-1.2-1.4-2.5-1.4-4 0-1.4.5-2.7 1.4-3.9ZM16.7 21.9c-3.3-.3-5.4-2.2-5.9-5.6 3.4.3 5.4 2.2 5.9 5.6ZM16.7 27.4c-3.3-.3-5.4-2.2-5.9-5.6 3.4.3 5.4 2.2 5.9 5.6ZM19.3 21.9c3.3-.3 5.4-2.2 5.9-5.6-3.4.3-5.4 2.2-5.9 5.6ZM19.3 27.4c3.3-.3 5.4-2.2 5.9-5.6-3.4.3-5.4 2.2-5.9 5.6ZM17.2 18.5a.8.8 0 0 1 1.6 0v13a.8.8 0 0 1-1.6 0Z'
 
-const logo = () =>
-  svg(240, 240, BRAND, `<rect width="240" height="240" rx="56" fill="url(#ground)"/>${wheat(30, 26, 180)}`)
+/** White, in a square of this size. */
+const wheat = (x: number, y: number, size: number) =>
+  `<svg x="${x}" y="${y}" width="${size}" height="${size}" viewBox="6 8 24 24"><path fill="#fff" d="${EAR}"/></svg>`
+
+const logo = () => svg(240, 240, BRAND, `<rect width="240" height="240" rx="67" fill="#ff6e39"/>${wheat(40, 40, 160)}`)
 
 /** A page's background: a colour that fades into the page, with a few things to the right when there are any. */
 function backdrop(width: number, height: number, tone: Tone, icons: string[] = []): string {

@@ -12,6 +12,7 @@ import { useFavorite } from '@/shared/favorite/useFavorite'
 import { addressIdOf } from '@/shared/order/checkoutHandOff'
 import { getLowestSkuPrice, getSkuId, getSkuPrice, getSkuStock, toProductId } from '@/shared/product/productFields'
 import { fetchProductDetail, type ProductDetail } from '@/shared/product/products'
+import { findTappedProduct } from '@/shared/product/tappedProduct'
 
 /** The product of the page: loaded once, and refreshed quietly whenever the buyer comes back to it. */
 export function useProductDetail() {
@@ -19,6 +20,7 @@ export function useProductDetail() {
   const favorites = useFavorite()
 
   const productId = ref('')
+  const tapped = computed(() => findTappedProduct(productId.value))
   /** the buyer tapped its video on the page before */
   const opensVideo = ref(false)
   const product = shallowRef<ProductDetail>()
@@ -121,6 +123,7 @@ export function useProductDetail() {
     openPage('/pages/user/address', { select: 1, from: 'productDetail' }, { selectAddress: user.setCurrentAddress })
 
   return {
+    tapped,
     opensVideo,
     product,
     selectedSku,
