@@ -28,9 +28,14 @@ test('a script that gets into the page does not run, and nothing can be sent to 
   const { page } = await openRoad()
   const refused = await page.evaluate(async () => {
     const kinds: string[] = []
-    document.addEventListener('securitypolicyviolation', (event) => kinds.push(event.violatedDirective))
+    const areBothRefused = new Promise<void>((resolve) =>
+      document.addEventListener('securitypolicyviolation', ({ effectiveDirective }) => {
+        if (kinds.push(effectiveDirective) === 2) resolve()
+      }),
+    )
     document.body.append(Object.assign(document.createElement('script'), { textContent: 'window.ran = true' }))
-    await fetch('https://stranger.test/').catch(() => {})
+    void fetch('https://stranger.test/').catch(() => {})
+    await areBothRefused
     return [...kinds, 'ran' in window]
   })
   expect(refused).toEqual(['script-src-elem', 'connect-src', false])
