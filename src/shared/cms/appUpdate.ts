@@ -3,7 +3,6 @@ import { oneAtATime } from '@/base/lateAnswers'
 import { readStorage, writeStorage } from '@/base/storage'
 import { toFiniteNumber, toText } from '@/base/values'
 import { now } from '@/host/clock'
-import { openUrl } from '@/host/device'
 import { log } from '@/host/log'
 import { appVersion, systemInfo } from '@/host/system'
 import { modal } from '@/host/ui'
@@ -97,6 +96,7 @@ async function startUpdate(): Promise<void> {
   if (!url) throw new Error('更新地址为空')
   downloading.value = true
   try {
+    const { openUrl } = await import('@/host/device') // the app's start has no use for it
     await openUrl(url)
   } catch {
     throw new Error('无法打开更新地址')
