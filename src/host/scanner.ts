@@ -3,6 +3,7 @@ import type { CapacitorBarcodeScannerPlugin } from '@capacitor/barcode-scanner'
 import { codeOf, hostError, reasonOf } from './error'
 import { openFileDialog } from './fileDialog'
 import { refreshPermissions } from './permissionStates'
+import { drawPhoto } from './shrinkPhoto'
 
 // its own script would bring a decoder for browsers, larger than the whole scanner here
 const plugin = registerPlugin<CapacitorBarcodeScannerPlugin>('CapacitorBarcodeScanner')
@@ -31,16 +32,8 @@ export async function scanOnPhone(): Promise<string> {
 const longestSide = 1600
 
 async function pixelsOf(photo: File): Promise<ImageData | undefined> {
-  const bitmap = await createImageBitmap(photo).catch(() => undefined)
-  if (!bitmap) return undefined
-  const scale = Math.min(1, longestSide / Math.max(bitmap.width, bitmap.height))
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.round(bitmap.width * scale)
-  canvas.height = Math.round(bitmap.height * scale)
-  const context = canvas.getContext('2d')
-  context?.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
-  bitmap.close()
-  return context?.getImageData(0, 0, canvas.width, canvas.height)
+  const context = await drawPhoto(photo, longestSide)
+  return context?.getImageData(0, 0, context.canvas.width, context.canvas.height)
 }
 
 export async function scanInBrowser(): Promise<string> {

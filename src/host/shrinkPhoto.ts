@@ -1,3 +1,20 @@
+/** Draws a photo, upright and no longer than this; undefined when the browser cannot read it. */
+export async function drawPhoto(photo: File, longestSide: number): Promise<CanvasRenderingContext2D | undefined> {
+  const bitmap = await createImageBitmap(photo, { imageOrientation: 'from-image' }).catch(() => undefined)
+  if (!bitmap) return undefined
+  const scale = Math.min(1, longestSide / Math.max(bitmap.width, bitmap.height))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(bitmap.width * scale)
+  canvas.height = Math.round(bitmap.height * scale)
+  const context = canvas.getContext('2d')
+  if (!context) return undefined
+  context.fillStyle = '#fff' // JPEG knows no transparency
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  context.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
+  bitmap.close()
+  return context
+}
+
 /** Small files stay as they are: writing them anew would only cost quality. */
 const largeFile = 400 * 1024
 
@@ -5,18 +22,8 @@ const largeFile = 400 * 1024
 export async function shrinkPhoto(photo: File, longestSide: number): Promise<{ blob: Blob; name: string }> {
   const original = { blob: photo, name: photo.name }
   if (photo.size <= largeFile || photo.type === 'image/gif') return original
-  const bitmap = await createImageBitmap(photo, { imageOrientation: 'from-image' }).catch(() => undefined)
-  if (!bitmap) return original
-  const scale = Math.min(1, longestSide / Math.max(bitmap.width, bitmap.height))
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.round(bitmap.width * scale)
-  canvas.height = Math.round(bitmap.height * scale)
-  const context = canvas.getContext('2d')
-  if (!context) return original
-  context.fillStyle = '#fff' // JPEG knows no transparency
-  context.fillRect(0, 0, canvas.width, canvas.height)
-  context.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
-  bitmap.close()
+  const canvas = (await drawPhoto(photo, longestSide))?.canvas
+  if (!canvas) return original
   const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.8))
   return blob && blob.size < photo.size ? { blob, name: photo.name.replace(/(\.\w+)?$/, '.jpg') } : original
 }
