@@ -51,6 +51,11 @@ export const openUrl = seam(
   },
 )
 
+/** Whether there are other apps to open, WeChat's mini programs with `miniPrograms`: a plain browser has none. */
+export const opensApps = seam('device.opensApps', (o: { miniPrograms?: boolean } = {}): boolean =>
+  onPhone ? !o.miniPrograms || Capacitor.isPluginAvailable('KelvWechatMiniapp') : !!hostSettings().outsideApps,
+)
+
 export interface MiniProgramLaunch {
   appId: string
   universalLink: string

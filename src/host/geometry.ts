@@ -67,6 +67,12 @@ export const scrollIntoView = seam(
       ?.scrollIntoView({ behavior: animated ? 'smooth' : 'auto', block: 'start', inline: 'nearest' }),
 )
 
+/** Of the page on top, px from its beginning. */
+export const scrollPageTo = seam('system.scrollPageTo', (top: number): void => {
+  const area = currentPage().querySelector('.host-page__area')
+  if (area) area.scrollTop = top
+})
+
 /** Where the finger is, in the app's frame: the first changed touch, else the first one on the screen, else the tap. */
 export const touchPoint = seam('system.touchPoint', (event: Event): { x: number; y: number } | undefined => {
   const { changedTouches, touches } = event as Partial<TouchEvent>

@@ -9,7 +9,16 @@ import { phonePlugin } from './phonePlugin'
 import { seam } from './seam'
 import { hostSettings } from './settings'
 
-export { measure, measureAll, scrollIntoView, touchCount, touchPoint, type Edges, type ElementBox } from './geometry'
+export {
+  measure,
+  measureAll,
+  scrollIntoView,
+  scrollPageTo,
+  touchCount,
+  touchPoint,
+  type Edges,
+  type ElementBox,
+} from './geometry'
 
 export interface SystemInfo {
   runtime: 'app'

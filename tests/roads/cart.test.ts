@@ -59,3 +59,15 @@ test('ten quick changes on a slow network end in what the buyer sees, and in its
   expect(preview.itemAmount).toBe((await serverCart()).payableAmount)
   expect(errors).toEqual([])
 })
+
+test('the cart stands where it stood after a look at another tab', async () => {
+  const { page } = await openRoad({ buyer: 'demo', start: '/pages/cart/index' })
+  await page.getByText('结算(20)').waitFor()
+  const place = () => page.locator('.host-page__area').last()
+  await place().evaluate((area) => (area.scrollTop = 150))
+  await page.getByText('我的', { exact: true }).tap()
+  await page.getByText('已认证').waitFor()
+  await page.getByText('购物车', { exact: true }).tap()
+  await page.getByText('结算(20)').waitFor()
+  expect(await place().evaluate((area) => area.scrollTop)).toBe(150)
+})

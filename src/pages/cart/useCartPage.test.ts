@@ -3,11 +3,13 @@ import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
+import type { Address } from '@/shared/address/address'
 import type { CartItem, CartSnapshot } from '@/shared/cart/cart'
 import { useCartPage } from './useCartPage'
 
 /** The platform's cart. Every call takes its own time to get there, and its answer to come back. */
 let server: { lines: CartItem[]; delay: () => number; refuse: (call: string) => boolean; fault: '' | 'drop' | 'lost' }
+let defaultAddress: Address | null
 let calls: string[]
 let said: string[]
 let undo = () => {}
@@ -46,7 +48,7 @@ function act(call: string, body: { id?: string; quantity?: number; cartItemIds?:
 
 function answer(call: string, body: object): object {
   if (call === 'list') return { code: 0, data: [{ addressId: '7' }] }
-  if (call === 'default') return { code: 0, data: null }
+  if (call === 'default') return { code: 0, data: defaultAddress }
   if (call === 'preview') return { code: 0, data: { payableAmount: 1 } }
   if (server.refuse(call)) return { code: 1, message: '太忙了' }
   try {
@@ -62,6 +64,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   server = { lines: ['1', '2', '3', '4'].map((id) => line(id)), delay: () => 0, refuse: () => false, fault: '' }
   calls = []
+  defaultAddress = null
   said = []
   undo = replaceHost({
     storage: memoryStorage({ token: 'mine', user_info: { userId: '7', userType: 1 } }),
@@ -194,6 +197,14 @@ describe('checkout', () => {
     await pass(20_000)
     expect([said, seen()[0]]).toEqual([['太忙了'], '1×3✓'])
   })
+})
+
+it('names the address that the checkout will use, not the place where the phone is', async () => {
+  const place = { addressId: '0', detailAddress: '延安路' } as Address
+  useUserStore().setCurrentAddress(place)
+  defaultAddress = { ...place, addressId: '7', detailAddress: '文三路', houseNumber: '1层' }
+  const { cart } = await openCart()
+  expect(cart.addressText.value).toBe('文三路 1层')
 })
 
 describe('loading', () => {

@@ -4,8 +4,10 @@ import { createCheckoutId, trackCommerceEvent } from '@/analytics'
 import { newestWins, oneAtATimeForBuyer } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { CART_REFRESH_INTERVAL, createPageRefreshGate, invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { openPage } from '@/base/navigation/router'
 import { recentTabSwitchTarget, switchTabPage } from '@/base/navigation/tabPages'
+import { useKeptPlace } from '@/base/navigation/useKeptPlace'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, LOGIN_PAGE, toPagePath } from '@/base/pagePath'
@@ -17,6 +19,8 @@ import { onPageScroll, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { chooseCurrentAddress, formatAddressPlace } from '@/shared/address/addressChoice'
+import { pickFirstValidAddress } from '@/shared/address/savedAddress'
+import { refreshShippingAddresses } from '@/shared/address/shippingAddresses'
 import { fetchCartGroupList, type CartGroup, type CartItem } from '@/shared/cart/cart'
 import {
   cartItemIdOf,
@@ -38,7 +42,10 @@ import { useCheckoutEntry } from './useCheckoutEntry'
 
 const LEDGER_PAGES = ['/pages/assistant/index', '/pages/assistant/record']
 
-forgetWithLogin(() => invalidatePageRefresh(CART_PAGE))
+forgetWithLogin(() => {
+  invalidatePageRefresh(CART_PAGE)
+  resetPageStatePrefix('cart:')
+})
 
 /** The buyer's cart. A change shows at once; the server follows, and has the last word. */
 export function useCartPage() {
@@ -84,10 +91,15 @@ export function useCartPage() {
     }
   })
 
+  /** The checkout sends the goods to this one: the server knows no place that the phone has found. */
+  const shippingAddress = computed(() => pickFirstValidAddress(user.currentAddress, user.getDefaultAddress()))
+
   async function refresh(): Promise<void> {
+    if (user.isLoggedIn) refreshShippingAddresses().catch(() => {}) // the checkout asks again, and tells
     if (await loadCartList()) gate.markPageRefreshed()
   }
 
+  useKeptPlace('cart:place')
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(CART_PAGE)
   onPageShow(() => {
     const isPassing = LEDGER_PAGES.includes(recentTabSwitchTarget())
@@ -211,7 +223,7 @@ export function useCartPage() {
     isItemFavoriting: ({ spuId }: CartItem) => favorites.isProductFavoritePending(spuId),
     handleFavoriteItem,
 
-    addressText: computed(() => formatAddressPlace(user.currentAddress ?? user.getDefaultAddress())),
+    addressText: computed(() => formatAddressPlace(shippingAddress.value)),
     handleAddressClick: () => chooseCurrentAddress(),
     handleGoShop: ({ shopId }: CartGroup) => openShop(toText(shopId), '/pages/supplier/home', { id: toText(shopId) }),
     handleGoAddMore({ supplierId, shopId }: CartGroup) {

@@ -72,6 +72,7 @@ beforeEach(() => {
       },
     },
     device: {
+      opensApps: () => true,
       openUrl: async (url) => void launched.push(url),
       kelvWechatMiniapp: {
         launchWechatMiniProgram({ path, success }) {

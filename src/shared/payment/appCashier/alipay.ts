@@ -1,4 +1,4 @@
-import { openUrl } from '@/host/device'
+import { openUrl, opensApps } from '@/host/device'
 import { systemInfo } from '@/host/system'
 
 const STARTAPP_PREFIX = 'alipays://platformapi/startapp'
@@ -36,6 +36,7 @@ function isIosDevice(): boolean {
 
 export async function launchAlipayCashier(url: unknown): Promise<void> {
   if (!isAlipayStartappUrl(url)) throw new Error('支付宝收银台参数无效')
+  if (!opensApps()) throw new Error('当前环境不支持 App 支付')
   await openUrl(withReturnScheme(url), isIosDevice() ? {} : { androidPackage: ANDROID_PACKAGE }).catch(() => {
     throw new Error('无法打开支付宝，请确认已安装支付宝')
   })

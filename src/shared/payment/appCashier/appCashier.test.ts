@@ -20,9 +20,18 @@ test.each([
   expect([isAlipayStartappUrl(url), withReturnScheme(url)]).toEqual([true, opened])
 })
 
+const mini = { payParams: { path: 'pay', forwardAppId: 'gh_1' } }
+test.each([
+  ['ALIPAY_MINI_PROGRAM', { payParams: { url: start } }, '当前环境不支持 App 支付'],
+  ['WECHAT_MINI_PROGRAM', mini, '当前环境暂不支持微信 App 收银台'],
+] as const)('%s says where there is no such app', async (provider, payment, text) => {
+  undo = replaceHost({ device: { opensApps: () => false } })
+  await expect(launchAppCashier(provider, { paymentNo: '1', ...payment })).rejects.toThrow(text)
+})
+
 test('an Alipay that does not open is reported, not waited for', async () => {
   const launch = (url?: string) => launchAppCashier('ALIPAY_MINI_PROGRAM', { paymentNo: '1', payParams: { url } })
-  undo = replaceHost({ device: { openUrl: () => Promise.reject(new Error('')) } })
+  undo = replaceHost({ device: { opensApps: () => true, openUrl: () => Promise.reject(new Error('')) } })
   await expect(launch(start)).rejects.toThrow('无法打开支付宝，请确认已安装支付宝')
   await expect(launch(`${start}x`)).rejects.toThrow('支付宝收银台参数无效')
   await expect(launch()).rejects.toThrow('支付宝收银台参数无效')
@@ -32,6 +41,7 @@ test('WeChat opens the mini program that the server names, and nothing else', as
   const opened: object[] = []
   undo = replaceHost({
     device: {
+      opensApps: () => true,
       kelvWechatMiniapp: {
         launchWechatMiniProgram({ success, fail, ...launch }) {
           opened.push(launch)

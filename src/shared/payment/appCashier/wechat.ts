@@ -1,5 +1,5 @@
 import { buildEnv } from '@/config/buildEnv'
-import { kelvWechatMiniapp, type MiniProgramLaunch } from '@/host/device'
+import { kelvWechatMiniapp, opensApps, type MiniProgramLaunch } from '@/host/device'
 import { log } from '@/host/log'
 import type { CreatePaymentResult } from '../payments'
 
@@ -20,6 +20,7 @@ function launchDataOf({ payParams, forwardAppId }: CreatePaymentResult): LaunchD
 
 export async function launchWechatCashier(payment: CreatePaymentResult): Promise<void> {
   const data = launchDataOf(payment)
+  if (!opensApps({ miniPrograms: true })) throw new Error('当前环境暂不支持微信 App 收银台')
   if (buildEnv.paymentDebug === 'true') log('info', '[Payment][WeChat] 调起小程序参数:', data)
   await new Promise<void>((success, refuse) =>
     kelvWechatMiniapp.launchWechatMiniProgram({
