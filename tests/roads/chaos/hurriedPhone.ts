@@ -26,24 +26,27 @@ export function hurry(speed: number) {
   })
 }
 
-/** The texts of all buttons that a finger could reach. A text given is tapped, as often as told. */
-function reach({ text, taps }: { text?: string; taps: number }): string[] {
+/** The texts of all buttons that a finger could reach. One that is wanted is tapped, as often as told. */
+function reach({ wanted, taps }: { wanted?: string | RegExp; taps: number }): string[] {
   const isReached = (element: Element) => {
     const { x, y, width, height } = element.getBoundingClientRect()
     return width > 0 && element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
   }
   const textOf = (button: HTMLElement) => button.innerText.replace(/\s+/g, ' ').trim() || button.ariaLabel || ''
   const buttons = [...document.querySelectorAll<HTMLElement>('button, .coupon-card')].filter(isReached)
-  const wanted = text !== undefined && buttons.find((button) => textOf(button) === text)
-  if (wanted) for (let tap = 0; tap < taps; tap++) wanted.click()
+  const isWanted = (button: HTMLElement) =>
+    typeof wanted === 'string' ? textOf(button) === wanted : wanted?.test(textOf(button))
+  const found = buttons.find(isWanted)
+  if (found) for (let tap = 0; tap < taps; tap++) found.click()
   return buttons.map(textOf)
 }
 
 /** What a finger could tap now. */
 export const look = (page: Page): Promise<string[]> => page.evaluate(reach, { taps: 0 }).catch(() => [])
 
-export const tapOn = (page: Page, text: string, taps: number): Promise<unknown> =>
-  page.evaluate(reach, { text, taps }).catch(() => {})
+/** A countdown changes a button's text meanwhile: then a pattern finds it. */
+export const tapOn = (page: Page, wanted: string | RegExp, taps: number): Promise<unknown> =>
+  page.evaluate(reach, { wanted, taps }).catch(() => {})
 
 /** The buyer looks at another app for a moment. */
 export async function leaveApp(page: Page, ms: number): Promise<void> {
@@ -67,12 +70,17 @@ export const logInOn = (page: Page, buyer: Buyer): Promise<void> =>
 
 /** From the login page on; every code is 123456. */
 export async function logInByHand(page: Page, phone: string): Promise<void> {
-  const tap = (name: string) => page.getByRole('button', { name, exact: true }).click()
-  await page.getByRole('checkbox').click()
-  await page.getByRole('button', { name: '手机号登录' }).click()
-  await page.getByPlaceholder('请输入手机号').fill(phone)
+  const soon = { timeout: 3000 }
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).click(soon)
+  const [checkbox, field] = [page.getByRole('checkbox'), page.getByPlaceholder('请输入手机号')]
+  await checkbox.or(field).first().waitFor(soon)
+  if (await checkbox.count()) {
+    await checkbox.click(soon)
+    await page.getByRole('button', { name: '手机号登录' }).click(soon)
+  }
+  await field.fill(phone, soon)
   await tap('获取验证码')
-  await page.getByPlaceholder('请输入验证码').fill('123456')
+  await page.getByPlaceholder('请输入验证码').fill('123456', soon)
   await tap('登录')
 }
 

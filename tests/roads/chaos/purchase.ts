@@ -14,8 +14,10 @@ export interface Buying extends BadDay {
   isBuyNow: boolean
   skuIds: string[]
   cartItemIds: string[]
-  /** orders other goods too, and answers the way to their cashier */
-  orderMore(): Promise<string>
+  /** asks the server as this buyer does, from elsewhere */
+  call(path: string, body: object): Promise<unknown>
+  /** orders lines of the cart, and answers the way to their cashier */
+  order(cartItemIds: string[]): Promise<string>
   /** amounts that stood on a pressed pay button, in cents */
   agreed: Set<number>
 }
@@ -23,6 +25,10 @@ export interface Buying extends BadDay {
 const O = 'apis/order/buyer'
 
 const WAYS = ['product', 'cart', 'confirmation', 'cashier'] as const
+
+/** What is sold by the piece, and never runs out here. */
+export const plainGoods = () =>
+  spus().filter((one) => one.status === 4 && one.minOrderQty === 1 && (one.skus[0]?.stockQty ?? 0) > 50)
 
 export async function newBuying(day: BadDay, wantedWay?: (typeof WAYS)[number]): Promise<Buying> {
   const { page, sandbox } = day
@@ -45,10 +51,17 @@ export async function newBuying(day: BadDay, wantedWay?: (typeof WAYS)[number]):
   }
   await logInOn(page, { id: buyerId, phone, token })
 
-  const buying = {
-    ...{ ...day, buyerId, agreed: new Set<number>(), isBuyNow: false, cartItemIds: [] },
-    orderMore: () => Promise.reject(new Error('nothing to order')),
+  const agreed = new Set<number>()
+  async function order(cartItemIds: string[]): Promise<string> {
+    const wanted = { source: 1, cartItemIds, addressId: db.address.get(buyerId)?.[0]?.addressId }
+    const { promotionQuoteToken, payableAmount } = await call(`${O}/checkout/preview`, wanted)
+    const request = { ...wanted, promotionQuoteToken, expectedAmount: payableAmount, requestId: cartItemIds.join() }
+    const { orderId } = await call(`${O}/submitOrder`, request)
+    agreed.add(toCents(payableAmount))
+    return `pages/payment/index?orderId=${orderId}`
   }
+
+  const buying = { ...day, buyerId, agreed, isBuyNow: false, cartItemIds: [], call, order }
   const way = wantedWay ?? pick(WAYS)
   if (way === 'product') {
     const start = `pages/product/detail?id=${db.names['spu.single']}`
@@ -58,28 +71,13 @@ export async function newBuying(day: BadDay, wantedWay?: (typeof WAYS)[number]):
     return { ...buying, isBuyNow: true, start, skuIds }
   }
 
-  const goods = spus().filter((one) => one.status === 4 && one.minOrderQty === 1 && (one.skus[0]?.stockQty ?? 0) > 50)
-  async function fillCart() {
-    for (let line = 0; line <= upTo(2); line++) {
-      await call(`${O}/cart/add`, { skuId: pick(goods)?.skus[0]?.id, quantity: 1 + upTo(3) })
-    }
-    return db.cart.get(buyerId) ?? []
+  const goods = plainGoods()
+  for (let line = 0; line <= upTo(2); line++) {
+    await call(`${O}/cart/add`, { skuId: pick(goods)?.skus[0]?.id, quantity: 1 + upTo(3) })
   }
-  async function order(cartItemIds: string[]): Promise<string> {
-    const wanted = { source: 1, cartItemIds, addressId: db.address.get(buyerId)?.[0]?.addressId }
-    const { promotionQuoteToken, payableAmount } = await call(`${O}/checkout/preview`, wanted)
-    const request = { ...wanted, promotionQuoteToken, expectedAmount: payableAmount, requestId: cartItemIds.join() }
-    const { orderId } = await call(`${O}/submitOrder`, request)
-    buying.agreed.add(toCents(payableAmount))
-    return `pages/payment/index?orderId=${orderId}`
-  }
-
-  const lines = await fillCart()
+  const lines = db.cart.get(buyerId) ?? []
   const cartItemIds = lines.map(({ id }) => id)
-  const held = {
-    ...{ ...buying, cartItemIds, skuIds: lines.map(({ skuId }) => skuId) },
-    orderMore: async () => order((await fillCart()).map(({ id }) => id)),
-  }
+  const held = { ...buying, cartItemIds, skuIds: lines.map(({ skuId }) => skuId) }
   if (way === 'cart') return { ...held, start: 'pages/cart/index' }
   if (way === 'confirmation') return { ...held, start: `pages/order/confirm?cartItemIds=${cartItemIds.join()}` }
   return { ...held, start: await order(cartItemIds) } // ordered already, so that the cashier's mishaps get their share

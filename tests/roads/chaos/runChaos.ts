@@ -68,7 +68,8 @@ export async function runChaos(
       return { seed, problem: String(failure), story }
     } finally {
       sandbox.control('net.clear')
-      await Promise.all([page.close(), ...others.map((context) => context.close())])
+      const tabs = shared.pages() // a story may have opened more
+      await Promise.all([...tabs.map((tab) => tab.close()), ...others.map((context) => context.close())])
     }
   }
 

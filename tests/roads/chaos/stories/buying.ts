@@ -1,16 +1,18 @@
-import type { Frame } from 'playwright'
+import type { Frame, Page } from 'playwright'
+import { buyer } from '../../../../sandbox/families/login'
 import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
 import { toCents } from '../../../../sandbox/money'
 import type { Dice } from '../dice'
-import { leaveApp, look, outsideApp, tapOn } from '../hurriedPhone'
+import { leaveApp, logInByHand, look, outsideApp, tapOn } from '../hurriedPhone'
 import { cashierOf, isPaid, judge, newBuying, type Buying } from '../purchase'
 import type { Story } from '../runChaos'
 
 /**
  * Buyers who want one thing once, on a phone and a network that do their worst: answers come late or never, taps are
- * doubled, prices change, the app is left, ended and started again at any moment. Then they calm down and finish,
- * through what is left of the network's mishaps. Whatever happened, `judge` says what must be true.
+ * doubled, prices change, the login ends, the app is left, ended, started again and opened in a second tab at any
+ * moment. Then they calm down and finish, through what is left of the mishaps. Whatever happened, `judge` says what must
+ * be true.
  */
 
 const CALLS = [
@@ -28,8 +30,8 @@ function spoilNetwork({ sandbox, story }: Buying, { chance, pick, upTo }: Dice):
   for (const match of CALLS) {
     for (let i = 0; i < 2; i++) {
       if (chance(0.5)) continue
-      const as = pick(['slow', 'late', 'lost', 'drop'])
-      sandbox.control('net.fail', { match, as, times: 1, ms: 10 + upTo(150) })
+      const as = pick(['slow', 'late', 'lost', 'drop', 'refuse', '502'])
+      sandbox.control('net.fail', { match, as, times: 1, ms: 10 + upTo(150), text: '系统繁忙' })
       story.push(`answer ${as}: ${match}`)
     }
   }
@@ -48,6 +50,27 @@ async function restart({ page, url, story }: Buying, path: string): Promise<void
   await page.goto(url + path).catch(() => page.goto(url + path))
 }
 
+/** The buyer goes on in another tab, at first with a new one, and leaves this one as it stands. */
+async function changeTab(buying: Buying, path: string): Promise<void> {
+  const other = buying.page
+    .context()
+    .pages()
+    .find((tab) => tab !== buying.page)
+  buying.story.push(other ? 'back to the other tab' : 'another tab')
+  buying.page = other ?? (await buying.page.context().newPage())
+  await buying.page.bringToFront()
+  if (!other) await restart(buying, path)
+}
+
+/** True on the way through the login, which takes some steps. */
+async function logIn({ page, story, buyerId }: Buying): Promise<boolean> {
+  if (!page.url().includes('pages/login/')) return false
+  story.push('log in')
+  await logInByHand(page, buyer(buyerId)?.phone ?? '').catch(() => {})
+  await page.waitForTimeout(200)
+  return true
+}
+
 /** In the other app. The amount there is what the buyer pays, so it must be one that they agreed to. */
 async function atOutsideCashier(buying: Buying, frame: Frame, choice: string): Promise<string | undefined> {
   const amount = await frame.evaluate(() => document.querySelector('h1')?.innerText ?? '').catch(() => '')
@@ -63,6 +86,7 @@ async function atOutsideCashier(buying: Buying, frame: Frame, choice: string): P
 /** What leads on to a paid order, most urgent first. */
 const FORWARD = [
   /^知道了$/,
+  /^(重新登录|去登录)$/,
   /^确认$/,
   /^确定$/,
   /支付 ?¥/,
@@ -80,12 +104,16 @@ const DETOUR = /微信|支付宝|关闭|中\.\.\.$|文三路|收货物地址|优
 
 /** A hurried buyer on a bad day: mostly forward, with detours, double taps and looks at other apps. */
 async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<string | undefined> {
-  const { page, sandbox, story, isBuyNow, skuIds } = buying
+  const { sandbox, story, isBuyNow, skuIds, buyerId } = buying
   /** Goods bought at once are in no cart that an order could empty: begun anew after this it is another purchase. */
   let isOrdered = false
+  let isLoginEnded = false
   for (let step = 0; step < 24; step++) {
+    const { page } = buying
+    const anywhere = () => pick(['', isOrdered ? '' : buying.start, cashierOf(buying)]) ?? ''
     await page.waitForTimeout(20 + upTo(60))
     const frame = outsideApp(page)
+    if (await logIn(buying)) continue
     if (frame && chance(0.8)) {
       const choice = pick(['确认支付', '支付失败', '处理中', '处理中', '返回商家']) ?? ''
       const problem = await atOutsideCashier(buying, frame, choice)
@@ -98,7 +126,13 @@ async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<str
       story.push(`the merchant asks ¥${price} for one of the goods`)
       sandbox.control('product.set', { skuId: pick(skuIds), price })
     } else if (chance(0.06)) {
-      await restart(buying, pick(['', isOrdered ? '' : buying.start, cashierOf(buying)]) ?? '')
+      await restart(buying, anywhere())
+    } else if (chance(0.05)) {
+      await changeTab(buying, anywhere())
+    } else if (!isLoginEnded && chance(0.03)) {
+      isLoginEnded = true
+      story.push('the login ends')
+      sandbox.control('login.revoke', { phone: buyer(buyerId)?.phone })
     } else {
       const buttons = await look(page)
       isOrdered ||= isBuyNow && buttons.some((text) => text.startsWith('确认支付'))
@@ -119,13 +153,24 @@ function settleWaiting({ sandbox, buyerId }: Buying): void {
   }
 }
 
+async function keepOneTab({ page }: Buying): Promise<Page> {
+  const others = page
+    .context()
+    .pages()
+    .filter((tab) => tab !== page)
+  await Promise.all(others.map((tab) => tab.close()))
+  return page
+}
+
 /** A patient buyer gets there, from wherever the mishaps have led them. */
 async function finish(buying: Buying): Promise<string | undefined> {
-  const { page, start, story } = buying
+  const { start, story } = buying
+  const page = await keepOneTab(buying)
   let idle = 0
   let hasLooked = false
-  for (let step = 0; step < 150; step++) {
+  for (let step = 0; step < 400; step++) {
     settleWaiting(buying)
+    if (await logIn(buying)) continue
     const text = await page.evaluate(() => document.body.innerText).catch(() => '')
     const frame = outsideApp(page)
     const isDone = isPaid(buying) && !frame

@@ -2,7 +2,7 @@ import { buyer } from '../../../../sandbox/families/login'
 import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
 import { logInByHand, look, outsideApp, tapOn } from '../hurriedPhone'
-import { cashierOf, newBuying, type Buying } from '../purchase'
+import { cashierOf, newBuying, plainGoods, type Buying } from '../purchase'
 import type { BadDay, Story } from '../runChaos'
 
 /**
@@ -29,7 +29,7 @@ function handOf(day: BadDay) {
     async tap(wanted: RegExp, taps = 1): Promise<void> {
       const text = await until(`a button ${wanted}`, async () => (await look(page)).find((one) => wanted.test(one)))
       story.push(`tap ${text}`)
-      await tapOn(page, text, taps)
+      await tapOn(page, wanted, taps)
     },
     see: (wanted: RegExp) =>
       until(`the text ${wanted}`, () => page.evaluate(() => document.body.innerText).then((text) => wanted.test(text))),
@@ -76,7 +76,7 @@ const asksAboutMoney =
     await hand.open(buying.start)
     await leaveProcessing(hand)
     await hand.open(cashierOf(buying))
-    hand.fail(`GET ${O}/cashier/getPaymentResult`, as, 2)
+    hand.fail(`GET ${O}/cashier/getPaymentResult`, as, 99)
     await hand.tap(/^确认支付¥/)
     await hand.see(/继续支付/)
     await hand.tap(/^重新查询$/)
@@ -147,10 +147,17 @@ const leadsFromCartToOrder: Guard = async (day, hand) => {
   await hand.see(/待支付/)
 }
 
+/** Orders more from elsewhere: one of the goods from each of so many shops. */
+async function orderMore({ call, order, buyerId }: Buying, shops = 1): Promise<string> {
+  const ofShops = new Map(plainGoods().map((one) => [one.shopId, one.skus[0]?.id]))
+  for (const skuId of [...ofShops.values()].slice(0, shops)) await call(`${O}/cart/add`, { skuId, quantity: 1 })
+  return order((db.cart.get(buyerId) ?? []).map(({ id }) => id))
+}
+
 /** One payment under way does not make the app forget that of another order. */
 const knowsTwoPayments: Guard = async (day, hand) => {
   const first = await newBuying(day, 'cashier')
-  const second = await first.orderMore()
+  const second = await orderMore(first)
   await hand.open(first.start)
   await leaveProcessing(hand)
   await hand.open(second)
@@ -221,6 +228,76 @@ const keepsBuyersApart: Guard = async (day, hand) => {
   await hand.until('the home page', async () => day.page.url().includes('pages/home/index'))
 }
 
+/** Buttons that are tapped three times, and an order that is sent again, make one order and one payment. */
+const sendsOnce: Guard = async (day, hand) => {
+  const buying = await newBuying(day, 'product')
+  await hand.open(buying.start)
+  await hand.tap(/^立即购买$/, 3)
+  hand.fail(`POST ${O}/submitOrder`, 'lost')
+  await hand.tap(/^支付 ¥/, 3)
+  await hand.tap(/^留在本页$/)
+  await hand.tap(/^支付 ¥/, 3)
+  await hand.tap(/^确认支付¥/, 3)
+  await hand.outside('确认支付')
+  await hand.see(/支付成功/)
+  expectThat(ordersOf(buying) === 1 && paymentsOf(buying).length === 1, 'sent twice')
+}
+
+/** The merchant asks more meanwhile: the order waits until the buyer has seen it. */
+const ordersForSeenPrice: Guard = async (day, hand) => {
+  const buying = await newBuying(day, 'confirmation')
+  await hand.open(buying.start)
+  await hand.see(/支付 ¥/)
+  day.sandbox.control('product.set', { skuId: buying.skuIds[0], price: 999 })
+  await hand.tap(/^支付 ¥/)
+  await hand.tap(/^知道了$/)
+  expectThat(ordersOf(buying) === 0, 'ordered for a price that the buyer has not seen')
+  await hand.tap(/^支付 ¥\d{3,}/)
+  await hand.see(/确认支付¥/)
+}
+
+/** A part of the order was cancelled elsewhere: the other app opens only for the amount on the button. */
+const paysSeenAmount: Guard = async (day, hand) => {
+  const buying = await newBuying(day, 'cart')
+  const start = await orderMore(buying, 3)
+  await hand.open(start)
+  await hand.see(/确认支付¥/)
+  const [part] = partsOf(buying.buyerId)
+  await buying.call(`${O}/cancelOrder`, { orderId: part?.orderId, subOrderId: part?.id })
+  await hand.tap(/^确认支付¥/)
+  await hand.see(/支付金额已变动/)
+  expectThat(!outsideApp(day.page), 'the other app asks for another amount')
+}
+
+/** Whoever leaves the cashier while the payment is made is not taken to the other app. */
+const opensNothingBehind: Guard = async (day, hand) => {
+  const buying = await newBuying(day, 'cashier')
+  await hand.open('pages/order/list')
+  await hand.tap(/^立即支付/)
+  hand.fail(`POST ${O}/createPayment`, 'late', 1, 300)
+  await hand.tap(/^确认支付¥/)
+  await hand.until('the payment', async () => paymentsOf(buying).length === 1)
+  await hand.back()
+  await day.page.waitForTimeout(600)
+  expectThat(!outsideApp(day.page), 'the other app opens for a buyer who has left')
+}
+
+/** The checkout prices the quantity that the buyer sees, however slow the cart's server is. */
+const pricesSeenQuantity: Guard = async (day, hand) => {
+  const buying = await newBuying(day, 'cart')
+  await hand.open(buying.start)
+  await hand.see(/结算\([1-9]/)
+  const before = db.cart.get(buying.buyerId)?.[0]?.quantity ?? 0
+  hand.fail(`POST ${O}/cart/updateQuantity`, 'slow', 1, 400)
+  await day.page.getByLabel('增加').first().click()
+  await hand.tap(/^结算\([1-9]/)
+  await hand.tap(/^支付 ¥/)
+  await hand.see(/确认支付¥/)
+  const ordered = partsOf(buying.buyerId).flatMap(({ items }) => items)
+  const first = ordered.find(({ skuId }) => skuId === buying.skuIds[0])
+  expectThat(first?.quantity === before + 1, `ordered ${first?.quantity} where the buyer saw ${before + 1}`)
+}
+
 const stories: Guard[] = [
   asksAboutMoney('refuse'),
   asksAboutMoney('502'),
@@ -234,7 +311,14 @@ const stories: Guard[] = [
   addsOnce,
   keepsChoiceThroughLogin,
   keepsBuyersApart,
+  sendsOnce,
+  ordersForSeenPrice,
+  paysSeenAmount,
+  opensNothingBehind,
+  pricesSeenQuantity,
 ]
+/** Each once. */
+export const GUARDS = stories.map((_, i) => i + 1)
 
 const story: Story = async (day) => {
   const play = stories[(day.seed - 1) % stories.length]
