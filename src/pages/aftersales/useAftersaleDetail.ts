@@ -11,6 +11,7 @@ import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showError, showFailure } from '@/base/request/showError'
 import { toText, toTrimmedId } from '@/base/values'
+import { now } from '@/host/clock'
 import { previewImage } from '@/host/media'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
@@ -30,6 +31,9 @@ const guide = (agreed: string, silent: string) => [
   '若商家拒绝：可联系商家协商或申请平台介入',
   `若商家超时未处理：系统将默认同意${silent}申请`,
 ]
+
+/** ms after which a picture that doesn't load is worth another look at the record */
+const EVIDENCE_PATIENCE = 60_000
 
 interface Change {
   action: 'CANCEL' | 'ESCALATE'
@@ -70,6 +74,7 @@ export function useAftersaleDetail() {
   /** from the tap on: the question may not be asked twice */
   const operating = ref(false)
 
+  let loadedAt = 0
   const loads = newestWins()
   async function fetchDetail(): Promise<void> {
     if (!aftersaleId.value) return
@@ -78,7 +83,9 @@ export function useAftersaleDetail() {
     error.value = undefined
     try {
       const answer = await aftersaleApi.getAftersaleDetail(aftersaleId.value)
-      if (isNewest()) detail.value = answer
+      if (!isNewest()) return
+      detail.value = answer
+      loadedAt = now()
     } catch (failure) {
       if (!isNewest()) return
       error.value = failure
@@ -114,7 +121,7 @@ export function useAftersaleDetail() {
     operating.value = true
     try {
       const answer = await modal({ title: '提示', content: question(record), confirmText }).catch(() => undefined)
-      if (!answer?.confirm) return
+      if (!answer?.confirm || !page.isOnTop()) return // an ended login takes the page away, and not its question
       await sendOnce(`${action} aftersale ${id}`, {
         send: async () => {
           await aftersaleApi.handleAftersale({ aftersaleId: id, action })
@@ -175,6 +182,10 @@ export function useAftersaleDetail() {
     evidenceImages,
     displayAmount: computed(() => (detail.value ? aftersaleAmountText(detail.value) : '')),
     copyText: (text: string) => void (text && copyText(text)),
+    /** The links to private pictures are good for a few minutes only. */
+    renewEvidence(): void {
+      if (!loading.value && now() - loadedAt > EVIDENCE_PATIENCE) void fetchDetail()
+    },
     previewEvidence(index: number): void {
       if (evidenceImages.value[index]) void previewImage({ urls: evidenceImages.value, current: index })
     },

@@ -1,0 +1,136 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { clearSession } from '@/base/login/clearSession'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import type { Aftersale } from '@/shared/aftersale/aftersales'
+import { useAftersaleDetail } from './useAftersaleDetail'
+import { toAftersaleCard } from './useAftersaleList'
+import { useReturnShipment } from './useReturnShipment'
+
+const query = { aftersaleId: '1' }
+let record: Aftersale
+/** What happens to the next calls of this name: the server acts, and its answer is lost. */
+let losesAnswerOf: string[]
+let calls: string[]
+let said: string[]
+let stack: number
+let undo = () => {}
+
+const acts: Record<string, (body: Record<string, unknown>) => void> = {
+  handle: ({ action }) => (record = { ...record, status: action === 'CANCEL' ? 5 : 2 }),
+  'return-shipment': () => (record = { ...record, status: 7, returnInfo: { shippedTime: '2027-01-01 10:00:00' } }),
+}
+const answers: Record<string, () => unknown> = {
+  getDetail: () => record,
+  list: () => [{ id: '8', companyName: '顺丰速运' }, { id: '9' }],
+}
+
+const logIn = () => {
+  setActivePinia(createPinia())
+  return memoryStorage({ token: 'mine', user_info: { userId: '7' } })
+}
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2027-01-01T10:00:00') })
+  record = { id: '1', status: 9 }
+  ;[losesAnswerOf, calls, said, stack] = [[], [], [], 2]
+  undo = replaceHost({
+    storage: logIn(),
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    pages: {
+      pages: () => Array.from({ length: stack }, () => ({ route: 'a', fullPath: 'a', query: {}, title: '' })),
+      back: async () => void calls.push('back'),
+    },
+    ui: {
+      toast: ({ title }) => void said.push(title),
+      modal: async ({ content = '' }) => {
+        said.push(content)
+        return { confirm: true, cancel: false }
+      },
+      pickOne: async ({ items }) => items.length - 1,
+    },
+    http: {
+      async request({ url, data }) {
+        const call = url.replace(/.*\//, '')
+        calls.push(call)
+        acts[call]?.(data as Record<string, unknown>)
+        if (losesAnswerOf[0] === call) throw new Error(losesAnswerOf.shift())
+        return { statusCode: 200, data: { code: 0, data: answers[call]?.() }, header: {} }
+      },
+    },
+  })
+})
+afterEach(() => {
+  undo()
+  vi.useRealTimers()
+})
+const countOf = (name: string) => calls.filter((call) => call === name).length
+
+it('asks once, and takes a lost answer for what the record says', async () => {
+  const { result } = inPage(useAftersaleDetail, { query })
+  await pass(10)
+  losesAnswerOf = ['handle']
+  result.handleAction('escalate')
+  result.handleAction('escalate')
+  result.handleAction('cancel')
+  await pass(10)
+  expect(said).toEqual(['确定申请平台介入本次售后吗？', '已申请平台介入'])
+  expect([countOf('handle'), result.statusView.value.title, result.operating.value]).toEqual([1, '平台审核中', false])
+})
+
+it('asks the server once for each deadline that has passed', async () => {
+  record = { id: '1', status: 0, reviewDeadline: '2027-01-01 09:00:00' }
+  const { result } = inPage(useAftersaleDetail, { query })
+  await pass(10)
+  for (let i = 0; i < 3; i++) result.handleDeadlineFinish()
+  await pass(10)
+  expect(countOf('getDetail')).toBe(2)
+})
+
+it('sends a parcel once, and leaves when the buyer is there again', async () => {
+  record = { id: '1', status: 1 }
+  const { result, emit } = inPage(useReturnShipment, { query })
+  await pass(10)
+  await result.submit()
+  await result.chooseCompany()
+  await result.submit()
+  result.form.value.trackingNo = ' SF1 '
+  losesAnswerOf = ['return-shipment']
+  void result.submit()
+  void result.submit()
+  await pass(10)
+  stack = 3 // another page lies on top
+  await pass(1000)
+  await result.submit()
+  expect(said).toEqual(['请选择物流公司', '请输入物流单号', '退货信息已提交'])
+  expect([countOf('return-shipment'), countOf('back')]).toEqual([1, 0])
+  stack = 2
+  emit('show')
+  expect(countOf('back')).toBe(1)
+})
+
+it('keeps what was typed about a parcel through a new login', async () => {
+  const { result, close } = inPage(useReturnShipment, { query })
+  await pass(10)
+  await result.chooseCompany()
+  Object.assign(result.form.value, { trackingNo: 'SF1', remark: '易碎' })
+  clearSession('server-expired')
+  close()
+  const undoLogin = replaceHost({ storage: logIn() })
+  const { result: again } = inPage(useReturnShipment, { query })
+  expect(again.form.value).toMatchObject({ trackingNo: 'SF1', remark: '易碎', selectedCompany: { id: '8' } })
+  undoLogin()
+})
+
+it('counts the pieces of a case, whatever the server leaves out', () => {
+  const items = [
+    { id: '1', orderItemId: '1', quantity: 2 },
+    { id: '2', orderItemId: '2' },
+  ]
+  const card = toAftersaleCard({ id: '1', items, refundAmount: 10, actualRefundAmount: 8, createdTime: '昨天' })
+  expect(card).toMatchObject({ quantity: 2, amountText: '¥8.00', timeText: '昨天', statusText: '处理中' })
+  expect(card.images).toHaveLength(2)
+  expect(toAftersaleCard({ id: '1' })).toMatchObject({ name: '售后商品', quantity: 0, numberText: '暂无' })
+})
