@@ -81,19 +81,21 @@ export const httpFetch = seam(
 )
 
 /** ms without a sign of progress after which an upload is given up */
-const UPLOAD_PATIENCE = 60_000
+const UPLOAD_PATIENCE = 30_000
+/** Bytes a ms on a bad line. Where no progress is told, as by a phone that sends for the page, the size has to tell. */
+const SLOWEST_UPLOAD = 20
 
 /** Sends a form and answers whatever the server says. Rejects when it can't be reached or nothing moves any more. */
 export const httpUpload = seam(
   'kit.httpUpload',
-  (url: string, form: FormData): Promise<{ status: number; text: string }> =>
+  (url: string, form: FormData, size: number): Promise<{ status: number; text: string }> =>
     new Promise((resolve, reject) => {
       const call = new XMLHttpRequest() // only this kind of request tells its progress
       const giveUp = () => {
         reject(new Error('上传失败，请检查网络'))
         call.abort()
       }
-      let timer = setTimeout(giveUp, UPLOAD_PATIENCE)
+      let timer = setTimeout(giveUp, UPLOAD_PATIENCE + size / SLOWEST_UPLOAD)
       call.upload.onprogress = () => {
         clearTimeout(timer)
         timer = setTimeout(giveUp, UPLOAD_PATIENCE)

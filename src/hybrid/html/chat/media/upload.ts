@@ -89,7 +89,7 @@ async function uploadChatFileToOss(file: File, isSecondTry = false): Promise<str
     form.append(name, value)
   }
   form.append('file', file, file.name) // what follows it the storage ignores
-  const { status, text: body } = await httpUpload(uploadUrl, form)
+  const { status, text: body } = await httpUpload(uploadUrl, form, file.size)
   if (status >= 200 && status <= 299) return objectKey
   if (!isSecondTry && /<Code>\s*(SecurityTokenExpired|InvalidSecurityToken)\s*<\/Code>/i.test(body)) {
     if (kept === credential) kept = undefined

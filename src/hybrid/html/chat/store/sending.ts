@@ -68,7 +68,8 @@ export function createSending({ state, manager, book, outbox, lookAgain }: Parts
     onSent()
     const answer = await transport.sendMessage({ transportType, targetId, text, records: [...records] })
     outbox.confirm(outgoing, answer.id)
-    const sent = toChatMessage(answer, conversationId, manager.userId)
+    // it keeps the id of its copy, so that what is drawn stays: a picture would load again
+    const sent = { ...toChatMessage(answer, conversationId, manager.userId), clientMessageId }
     book.addMessages(conversationId, [sent], { replaced: [clientMessageId] })
   }
 
