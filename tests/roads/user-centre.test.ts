@@ -105,7 +105,7 @@ const storedKeys = (page: Page) => page.evaluate(() => Object.keys(localStorage)
 test('an account with an open order stays; one without is closed, and the phone forgets as after a logout', async () => {
   const { page, control, open } = await openRoad({ buyer: 'demo', start: '/pages/user/settings' })
   await page.getByText('注销账户').tap()
-  await page.getByText('当前暂不能注销：仍有未完成订单').waitFor()
+  await page.getByText('当前暂不能注销：仍有未完成订单、仍有进行中的售后。').waitFor()
   await page.goBack()
   await page.getByText('退出登录').tap()
   await page.getByText('确定', { exact: true }).tap()

@@ -95,7 +95,9 @@ export function useCouponProducts() {
     await initCurrentAddressFromLocation()
     if (!isNewest()) return
     isLocating.value = false
-    if (isOpen()) await products.reload()
+    if (!isOpen()) return
+    do await products.reload()
+    while (isNewest() && !products.isCurrent()) // the buyer's place has changed meanwhile
   }
 
   const couponLoads = newestWins()

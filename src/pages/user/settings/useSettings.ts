@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { helpful } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { log } from '@/host/log'
@@ -82,7 +83,7 @@ export function useSettings() {
       if (!confirm || isLoggingOut.value) return
       isLoggingOut.value = true
       try {
-        await requestLogout()
+        await helpful(requestLogout())
       } catch (failure) {
         if (isHandledAuthError(failure)) return // the login had ended already, and the buyer is being told
         log('error', '[useSettings] 后端退出登录失败:', failure)
