@@ -1,0 +1,184 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { forgetBuyerMemory } from '@/base/login/buyerMemory'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
+import type { RuntimeContext } from '@/store-decoration/format/runtimeContext'
+import { useDecorationLoader } from './useDecorationLoader'
+import { useSupplierHome } from './useSupplierHome'
+
+const header = {
+  ...{ instanceId: 'store-header', type: 'StoreHeader', componentVersion: 1, property: { backgroundImage: 'a.png' } },
+}
+const content = JSON.stringify({ schemaVersion: 3, storeHeader: header, components: [] })
+
+/** by the end of the path; an error refuses the call */
+let answers: Record<string, unknown>
+let sent: string[]
+let hold: Promise<unknown> | undefined
+let undo = () => {}
+
+const count = (end: string) => sent.filter((path) => path.endsWith(end)).length
+const settled = () => vi.advanceTimersByTimeAsync(0)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  answers = {
+    getContentByPageType: content,
+    'shop/getById': { id: '7', shopName: '麦田', supplierId: '3' },
+    isFollowedShop: 0,
+    followShop: null,
+    getQiniuDomains: 'cdn.test',
+  }
+  sent = []
+  hold = undefined
+  undo = replaceHost({
+    storage: memoryStorage({
+      current_address: { addressId: '0', province: '浙江省', city: '杭州市', district: '西湖区', lng: 120, lat: 30 },
+    }),
+    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    log: { log: () => {} },
+    ui: { toast: () => {}, modal: async () => ({ confirm: true, cancel: false }) },
+    pages: {
+      push: async () => ({ opened: true }),
+      pages: () => [{ route: 'pages/supplier/home', fullPath: '', query: { id: '7' }, title: '' }],
+    },
+    http: {
+      async request({ url }) {
+        const path = url.replace(/\?.*/, '')
+        sent.push(path)
+        await hold
+        const answer = Object.entries(answers).find(([end]) => path.endsWith(end))?.[1]
+        const refused = answer instanceof Error
+        const data = refused ? { code: '500', message: answer.message } : { code: '0', data: answer }
+        return { statusCode: 200, header: {}, data }
+      },
+    },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => {
+  forgetBuyerMemory()
+  undo()
+  vi.useRealTimers()
+})
+
+const logIn = () =>
+  useUserStore().setSession({ token: 't', expiresAt: null, userInfo: { userId: '7', userType: 1, username: '' } })
+
+const contextOf = (more: object = {}, district = '西湖区'): RuntimeContext => ({
+  shop: { shopId: '7', name: '麦田', logoUrl: '', ...more },
+  viewer: { mode: 'buyer-anonymous', region: { province: '浙江省', city: '杭州市', district } },
+})
+const loader = () => useDecorationLoader(() => undefined)
+
+test('pages of one shop share the answer, each with its own context, and reuse it for a minute', async () => {
+  const [one, other] = [loader(), loader()]
+  await Promise.all([one.load(contextOf({ isFollowed: true })), other.load(contextOf())])
+  expect(count('getContentByPageType')).toBe(1)
+  expect([one, other].map(({ runtimeContext }) => runtimeContext.value?.shop.isFollowed)).toEqual([true, undefined])
+
+  await vi.advanceTimersByTimeAsync(59_999)
+  await loader().load(contextOf())
+  expect(count('getContentByPageType')).toBe(1)
+  await vi.advanceTimersByTimeAsync(1)
+  const later = loader()
+  void later.load(contextOf())
+  expect([later.viewModel.value?.status, later.loading.value]).toEqual(['PUBLISHED', false]) // at once, refreshed behind
+  await settled()
+  expect(count('getContentByPageType')).toBe(2)
+})
+
+test('a tap on the favourite after five minutes changes the button and nothing else', async () => {
+  const { load, viewModel, runtimeContext, loading } = loader()
+  await load(contextOf())
+  const shown = viewModel.value
+  await vi.advanceTimersByTimeAsync(400_000)
+  void load(contextOf({ isFollowed: true }))
+  expect([viewModel.value === shown, loading.value, runtimeContext.value?.shop.isFollowed]).toEqual([true, false, true])
+  expect(count('getContentByPageType')).toBe(1)
+})
+
+test('another place keeps the page until its own has come; a failure then shows', async () => {
+  const { load, retry, viewModel, errorMessage, loading } = loader()
+  await load(contextOf())
+  answers.getContentByPageType = new Error('系统繁忙')
+  const next = load(contextOf({}, '滨江区'))
+  expect([viewModel.value?.status, loading.value]).toEqual(['PUBLISHED', false])
+  await next
+  expect([viewModel.value, errorMessage.value]).toEqual([undefined, '加载失败，请稍后重试'])
+  await load(contextOf({ isFollowed: true }, '滨江区')) // only the context has changed
+  expect(errorMessage.value).not.toBe('')
+  answers.getContentByPageType = ''
+  await retry(contextOf({}, '滨江区'))
+  expect([viewModel.value?.status, errorMessage.value]).toEqual(['UNPUBLISHED', ''])
+})
+
+test('a refresh that fails leaves the page', async () => {
+  const { load, refresh, viewModel, errorMessage } = loader()
+  await load(contextOf())
+  answers.getContentByPageType = new Error('系统繁忙')
+  await refresh(contextOf())
+  expect([viewModel.value?.status, errorMessage.value]).toEqual(['PUBLISHED', ''])
+})
+
+const open = (query: Record<string, string> = { id: '7' }) =>
+  inPage(() => useSupplierHome({ refreshDecoration: () => undefined }), { query })
+
+test("the shop's record and its content are asked for side by side", async () => {
+  let release = () => {}
+  hold = new Promise<void>((resolve) => (release = resolve))
+  const { result } = open()
+  await settled()
+  expect([count('getById'), count('getContentByPageType'), result.isLoading.value]).toEqual([1, 1, true])
+  release()
+  await settled()
+  expect(result.runtimeContext.value?.shop).toMatchObject({ name: '麦田', isFollowed: false })
+})
+
+test.each<[query: Record<string, string>, detail: unknown, error: object]>([
+  [{}, undefined, { userMessage: '店铺暂时无法打开', canRetry: false }],
+  [{ id: '7' }, new Error('店铺不存在'), { userMessage: '加载失败，请稍后重试', canRetry: true }],
+  [{ id: '7' }, { id: 'x', shopName: '麦田' }, { userMessage: '店铺暂时无法打开', canRetry: false }],
+])('the home of %j with %s', async (query, detail, error) => {
+  answers['shop/getById'] = detail
+  const { result } = open(query)
+  await settled()
+  expect(result.pageError.value).toEqual(error)
+})
+
+test('what a visitor tapped is done once by the next page of that shop, never by the page it was tapped in', async () => {
+  const first = open()
+  await settled()
+  await first.result.toggleFavorite()
+  logIn()
+  first.emit('show')
+  await settled()
+  expect(count('followShop')).toBe(0)
+  open()
+  await settled()
+  open()
+  await settled()
+  expect(count('followShop')).toBe(1)
+})
+
+test('a visitor who comes back without a login has thought better of it', async () => {
+  const first = open()
+  await settled()
+  await first.result.toggleFavorite()
+  first.emit('show')
+  logIn()
+  open()
+  await settled()
+  expect(count('followShop')).toBe(0)
+})
+
+test('a tap sets what the button offered, also while the server is asked for the state', async () => {
+  logIn()
+  answers.isFollowedShop = 1
+  const { result } = open()
+  await settled()
+  expect(result.runtimeContext.value?.shop.isFollowed).toBe(true)
+  await result.toggleFavorite()
+  expect([count('unfollowShop'), count('/followShop')]).toEqual([1, 0])
+})
