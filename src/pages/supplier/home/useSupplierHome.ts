@@ -71,8 +71,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     const detail = await fetchShopDetail(id, { force })
     if (!detail || !shopId.value) return
     favorites.syncShopFavoriteStatus(shopId.value, detail.isFollowed, token)
-    await actions.loadFollowState()
-    await actions.resumePendingAction()
+    void actions.loadFollowState().then(actions.resumePendingAction)
   }
   const { initCurrentAddressFromLocation } = useProductLocation()
 
