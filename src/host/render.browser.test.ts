@@ -70,7 +70,9 @@ test('its environment sees a covered page as hidden, and past the edges of scrol
   })
   const Page = defineComponent(() => {
     provide(pageKey, page)
-    return () => h('div', { style: 'height: 300px; overflow: auto' }, [h('div', { style: 'height: 500px' }), h(Video)])
+    const area = () =>
+      h('div', { style: 'height: 300px; overflow: auto' }, [h('div', { style: 'height: 500px' }), h(Video)])
+    return () => h('div', { style: 'contain: paint' }, [area()]) // as the app's frame does
   })
   const { frame, remove } = drawn(() => h(Page))
 

@@ -135,14 +135,21 @@ function browserEnv(): RenderEnv {
   }
 }
 
-/** The margin of an observer grows its root only, and scroll areas in between still cut the element off. */
+/**
+ * The margin of an observer grows its root only, and whatever lies in between cuts the element off: scroll areas in old
+ * engines, the app's frame in all of them. So the root is the page's own area; newer engines reach past inner ones too.
+ */
 function areaFor(element: Element, margin: string): IntersectionObserverInit {
-  if ('scrollMargin' in IntersectionObserver.prototype) {
-    return { root: document, rootMargin: margin, scrollMargin: margin }
+  const areas: Element[] = []
+  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) areas.push(parent)
   }
-  let area = element.parentElement
-  while (area && !/auto|scroll/.test(getComputedStyle(area).overflowY)) area = area.parentElement
-  return { root: area ?? document, rootMargin: margin }
+  const [inner] = areas
+  const [outer] = areas.slice(-1)
+  if (!inner || !outer) return { root: document, rootMargin: margin }
+  return 'scrollMargin' in IntersectionObserver.prototype
+    ? { root: outer, scrollMargin: margin } // counts for the root too
+    : { root: inner, rootMargin: margin }
 }
 
 export function observe(

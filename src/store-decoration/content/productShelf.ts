@@ -3,7 +3,7 @@ import type { DecorationRuntimeAdapters, ProductRow } from '../adapters'
 import type { RuntimeContext } from '../format/runtimeContext'
 
 /** A page may list thousands of products: no request asks for more. */
-const PART = 100
+export const PRODUCTS_AT_ONCE = 100
 
 const fail = (reason: string): never => {
   throw new Error(`Product resolve failed: ${reason}`)
@@ -48,7 +48,7 @@ export function createProductShelf(
     try {
       await null // lists that are drawn together speak first
       while (wanted.size > 0) {
-        const spuIds = [...wanted].slice(0, PART)
+        const spuIds = [...wanted].slice(0, PRODUCTS_AT_ONCE)
         const { products } = await resolveProductDetails({ shopId, spuIds, viewer })
         for (const [id, row] of checkRows(products, spuIds, shopId)) {
           rows.set(id, row)

@@ -3,7 +3,7 @@ import type { DecorationConfig } from '../format/config'
 import { UnsupportedSchemaVersionError } from '../format/errors'
 import { validateRuntimeContext, type RuntimeContext, type Viewer } from '../format/runtimeContext'
 import { parseDecorationContent } from './parseContent'
-import { createProductShelf, type ProductShelf } from './productShelf'
+import { createProductShelf, PRODUCTS_AT_ONCE, type ProductShelf } from './productShelf'
 
 /** What a shop has to show. */
 export type DecorationPage =
@@ -44,11 +44,17 @@ export async function loadDecorationViewModel(
   return { ...readPage(text, runtimeContext, adapters), runtimeContext }
 }
 
+/** All products of a usual page, so that one request brings them. */
+const firstProducts = ({ components }: DecorationConfig): string[] =>
+  components.flatMap((one) => (one.type === 'ProductList' ? one.property.spuIds : [])).slice(0, PRODUCTS_AT_ONCE)
+
 function readPage(text: string, context: RuntimeContext, adapters: DecorationRuntimeAdapters): DecorationPage {
   if (text === '') return { status: 'UNPUBLISHED' }
   try {
     const config = parseDecorationContent(text)
-    return { status: 'PUBLISHED', config, products: createProductShelf(context, adapters) }
+    const products = createProductShelf(context, adapters)
+    products.want(firstProducts(config)) // before anything is drawn
+    return { status: 'PUBLISHED', config, products }
   } catch (failure) {
     if (!(failure instanceof UnsupportedSchemaVersionError)) throw failure
     return { status: 'UNSUPPORTED', actual: failure.actual, supported: failure.supported }
