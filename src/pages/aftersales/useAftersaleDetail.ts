@@ -12,7 +12,6 @@ import { sendOnce } from '@/base/request/sendOnce'
 import { showError, showFailure } from '@/base/request/showError'
 import { toText, toTrimmedId } from '@/base/values'
 import { now } from '@/host/clock'
-import { previewImage } from '@/host/media'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
 import {
@@ -162,8 +161,6 @@ export function useAftersaleDetail() {
     home: () => switchTabPage(HOME_PAGE),
   }
 
-  const evidenceImages = computed(() => detail.value?.evidenceImages ?? [])
-
   return {
     aftersaleId,
     detail,
@@ -179,15 +176,12 @@ export function useAftersaleDetail() {
         ? guide('请按退货地址寄回商品，并填写快递单号', '退货')
         : guide('系统将发起原路退款', '退款'),
     ),
-    evidenceImages,
+    evidenceImages: computed(() => detail.value?.evidenceImages ?? []),
     displayAmount: computed(() => (detail.value ? aftersaleAmountText(detail.value) : '')),
     copyText: (text: string) => void (text && copyText(text)),
     /** The links to private pictures are good for a few minutes only. */
     renewEvidence(): void {
       if (!loading.value && now() - loadedAt > EVIDENCE_PATIENCE) void fetchDetail()
-    },
-    previewEvidence(index: number): void {
-      if (evidenceImages.value[index]) void previewImage({ urls: evidenceImages.value, current: index })
     },
     handleAction(key: AftersaleAction): void {
       if (!operating.value) void actions[key]()
