@@ -10,6 +10,7 @@ test.each([
   ['invoices', [43, 47, 49], 'a bad day on the road to an invoice ends with one title and one application'],
   ['account', [29, 40, 4, 15, 5, 31], 'a bad day keeps no buyer from coupons, certification and a closed account'],
   ['reviews', [1, 5, 12], 'a bad day of a buyer with much to say ends with one review of each thing'],
+  ['ledger', [4, 9, 18], 'a bad day of two partners ends with one book, each bill in it once'],
 ])('%s %j: %s', { timeout: 120_000 }, async (story, seeds) => {
   expect(await runChaos(story, seeds)).toEqual([])
 })
