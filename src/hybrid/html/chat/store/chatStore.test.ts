@@ -19,6 +19,7 @@ class Platform {
   readonly lines = new Set<Line>()
   /** what becomes of the next message: its answer is lost, or the message itself */
   loses: '' | 'answer' | 'message' = ''
+  isDown = false
   private time = 1_000_000
 
   say(groupId: string, text: string, senderId = '6'): ChatTransportMessage {
@@ -69,6 +70,7 @@ class Line implements ChatTransport {
   ) {}
 
   async connect() {
+    if (this.platform.isDown) throw new Error('down')
     this.platform.lines.add(this)
   }
   async disconnect() {
@@ -175,6 +177,18 @@ it('keeps what it knows of the open conversation, whatever the list says', async
   await store.loadConversationPage(1, true)
   expect(store.state.conversationOrder).toHaveLength(2)
   expect(store.activeConversation.value).toMatchObject({ shopId: '31', unreadCount: 1, lastMessagePreview: '新的' })
+})
+
+it('connects again by itself, however long that takes', async () => {
+  await open()
+  platform.isDown = true
+  platform.cut()
+  await settle(100_000)
+  expect(store.state.error).toBe('聊天服务器连接失败，请稍后重试')
+  platform.isDown = false
+  platform.say('11', '我回来了')
+  await settle(30_000)
+  expect([store.state.error, texts()]).toEqual(['', ['我回来了 sent']])
 })
 
 it('marks two conversations as read that were left in a hurry', async () => {

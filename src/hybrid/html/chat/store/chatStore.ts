@@ -54,21 +54,27 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
 
   async function loadPage(pageNum: number, reset: boolean): Promise<void> {
     const isValid = isCurrent()
+    /** In an open conversation the list is reloaded behind the buyer's back: its failure is no news there. */
+    const tell = (error: string) => {
+      if (isValid() && state.activeConversationId === undefined) state.error = error
+    }
     state.loading = true
-    state.error = ''
+    tell('')
     try {
       const page = await chatAPI.getConversationPage(pageNum)
       if (!isValid()) return
       const before = state.conversationsById
-      if (reset) {
+      // a buyer who has scrolled through several pages keeps them, and the place there
+      const isBegunAnew = reset && state.pageNum <= 1
+      if (isBegunAnew) {
         const open = activeConversation.value
         state.conversationsById = open ? { [open.id]: open } : {}
       }
       book.upsertConversations(page.list, before)
-      state.pageNum = page.pageNum
+      state.pageNum = reset ? Math.max(page.pageNum, state.pageNum) : page.pageNum
       state.totalPages = page.pages
     } catch (failure) {
-      if (isValid()) state.error = failureText(failure, '会话加载失败')
+      tell(failureText(failure, '会话加载失败'))
     } finally {
       if (isValid()) state.loading = false
     }
@@ -258,6 +264,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     cancelRetry()
     recovery ??= catchUp().finally(() => {
       recovery = undefined
+      if (manager.state.value === 'failed') retryLater()
       const isNeeded = recoverAgain && manager.state.value === 'disconnected'
       recoverAgain = false
       if (isNeeded) void recover()
@@ -270,6 +277,11 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     cancelRetry = after(ms, () => void recover())
   }
 
+  /** Waits longer each time, until the connection stands again. */
+  function retryLater(): void {
+    recoverLater(Math.min(LONGEST_RETRY, FIRST_RETRY * 2 ** retries++))
+  }
+
   function lookAgain(): void {
     void recover().then(() => {
       if (outbox.inDoubt().length) recoverLater(SECOND_LOOK)
@@ -279,7 +291,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   const stopWatching = watch(manager.state, (connection) => {
     if (!isLaunched) return
     if (connection === 'connected') retries = 0
-    else if (connection === 'failed') recoverLater(Math.min(LONGEST_RETRY, FIRST_RETRY * 2 ** retries++))
+    else if (connection === 'failed' && !recovery) retryLater()
     else if (connection === 'disconnected' && recovery) recoverAgain = true
     else if (connection === 'disconnected') void recover()
   })
