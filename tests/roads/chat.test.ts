@@ -10,7 +10,9 @@ const said = (label: string) => conversation(label)?.messages ?? []
 const lastRead = (of = conversation('chat.long')) => of?.read.get(of.members[0] ?? '')?.text
 
 test('a buyer shows the shop a product, a picture and an order, hears back, and finds the chat again', async () => {
-  const { page, open, errors } = await openRoad({ buyer: 'demo' })
+  const { page, open, errors, buyer } = await openRoad({ buyer: 'demo' })
+  const logged: string[] = [] // what a web server would write down
+  page.on('request', (request) => logged.push(request.url().replace(/#.*/, '')))
   await open(`pages/product/detail?id=${named('spu.multi')}`)
   await page.getByText('联系商家').click()
   const chat = chatOn(page)
@@ -45,6 +47,7 @@ test('a buyer shows the shop a product, a picture and an order, hears back, and 
   await page.getByText('价格明细').waitFor()
   await page.getByLabel('返回').last().click()
   await expect.poll(() => list.evaluate((area) => area.scrollTop)).toBe(place)
+  expect(logged.filter((url) => url.includes(buyer?.token ?? ''))).toEqual([])
   expect(errors).toEqual([])
 })
 
