@@ -50,7 +50,10 @@ export default ts.config(
           'confirm',
         ].map((name) => ({ name, message: 'Use src/host/.' })),
       ],
-      'no-restricted-imports': ['error', { patterns: [{ group: ['@capacitor/*'], message: 'Use src/host/.' }] }],
+      'no-restricted-imports': [
+        'error',
+        { patterns: [{ group: ['@capacitor/*', '@capacitor-community/*', 'capacitor-*'], message: 'Use src/host/.' }] },
+      ],
     },
   },
   // The build translates syntax, not methods: phones with an old web view lack these.

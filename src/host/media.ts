@@ -7,7 +7,6 @@ import { localSrc, saveDownload } from './files'
 import { download } from './http'
 import { addBlob, addPhoneFile, base64Of, fileName, findFile, type LocalPath } from './localFiles'
 import { refreshPermissions } from './permissionStates'
-import { phonePlugin } from './phonePlugin'
 import { seam } from './seam'
 import { shrinkPhoto } from './shrinkPhoto'
 import { actionSheet } from './ui'
@@ -118,19 +117,29 @@ export const imageInfo = seam(
   },
 )
 
+const ALBUM = '酥禾仓'
+
+/** Android wants an album of the app's own; without one, iOS needs no more than the right to add. */
+async function savePhoto(blob: Blob): Promise<void> {
+  const { Media } = await import('@capacitor-community/media')
+  const type = blob.type.startsWith('image/') ? blob.type : 'image/jpeg' // names the file's kind
+  const photo = { path: `data:${type};base64,${await base64Of(blob)}` }
+  if (Capacitor.getPlatform() === 'ios') return void (await Media.savePhoto(photo))
+  const { path } = await Media.getAlbumsPath()
+  await Media.createAlbum({ name: ALBUM }).catch(() => {}) // it is there already, or saving tells what is wrong
+  await Media.savePhoto({ ...photo, albumIdentifier: `${path}/${ALBUM}` })
+}
+
 /** A browser saves a download. */
 export const saveToAlbum = seam('media.saveToAlbum', async (path: LocalPath): Promise<void> => {
-  const name = fileName(path)
   if (!onPhone) return saveDownload(path)
   const file = findFile(path)
   if (!file) throw hostError('saveImageToPhotosAlbum:fail no such file')
   try {
-    const data = await base64Of(await file.blob())
-    await whileDialog(() => phonePlugin.saveImage({ name, data }))
+    const blob = await file.blob()
+    await whileDialog(() => savePhoto(blob))
   } catch (failure) {
-    const code = codeOf(failure)
-    if (code === 'CANCELLED') throw hostError('saveImageToPhotosAlbum:fail cancel', { errCode: 1101001 })
-    if (code === 'DENIED') {
+    if (codeOf(failure) === 'accessDenied') {
       await refreshPermissions()
       throw hostError('saveImageToPhotosAlbum:fail auth deny', { errCode: 1101005 })
     }

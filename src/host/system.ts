@@ -5,7 +5,6 @@ import { frameSize } from './frameSize'
 import type { Edges } from './geometry'
 import { touchWithMouse } from './mouseTouch'
 import { permissionStates, refreshPermissions, type PermissionStates } from './permissionStates'
-import { phonePlugin } from './phonePlugin'
 import { seam } from './seam'
 import { hostSettings } from './settings'
 
@@ -109,8 +108,13 @@ export const menuButtonRect = seam(
 
 export const authorisation = seam('system.authorisation', (): PermissionStates => permissionStates())
 
-/** Missing in a browser. */
-export const openAppSettings: (() => Promise<void>) | undefined = onPhone ? () => phonePlugin.openSettings() : undefined
+async function openSettings(): Promise<void> {
+  const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
+  await NativeSettings.open({ optionAndroid: AndroidSettings.ApplicationDetails, optionIOS: IOSSettings.App })
+}
+
+/** This app's page there. Missing in a browser. */
+export const openAppSettings: (() => Promise<void>) | undefined = onPhone ? openSettings : undefined
 
 export const rpxToPx = seam('system.rpxToPx', (n: number): number => (n * systemInfo().windowWidth) / 750)
 

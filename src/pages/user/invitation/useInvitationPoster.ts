@@ -2,7 +2,6 @@ import { ref } from 'vue'
 import { ASSET_GROUPS, assetUrl } from '@/base/media/assets'
 import {
   isCancelledOrGuarded,
-  isPermissionDenied,
   isPermissionError,
   markPermissionDenied,
   showPermissionSettingsModal,
@@ -66,8 +65,7 @@ export function useInvitationPoster() {
 
     async savePoster(): Promise<void> {
       if (saving.value || !posterPath.value) return
-      if (isPermissionDenied('album')) return showPermissionSettingsModal('album')
-      saving.value = true
+      saving.value = true // no look at an earlier refusal: iOS has a right of its own for adding pictures, and says no at once
       try {
         await saveToAlbum(posterPath.value)
         toast({ title: '已保存到相册', icon: 'success' })
