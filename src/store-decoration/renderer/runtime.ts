@@ -12,6 +12,8 @@ export interface DecorationRuntime {
   readonly products: ProductShelf
   /** pieces in the cart, by product */
   readonly cartProductQuantities?: ReadonlyMap<string, number>
+  /** on the canvas of the store editor */
+  readonly isEditor?: boolean
   readonly videos: VideoPlayCoordinator
   /** A link to nowhere is none. */
   follow(link: DecorationLink): void
