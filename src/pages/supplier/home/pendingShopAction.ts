@@ -1,25 +1,21 @@
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 
-/** What a visitor tapped in a shop before going to log in. The login replaces the page that it was tapped in. */
+/** What a visitor tapped in a shop before going to log in. It outlives the page, which the login may have to open anew. */
 export type ShopAction = { kind: 'favorite'; followed: boolean } | { kind: 'cart'; spuId: string }
 
-let pending: { action: ShopAction; shopId: string; tappedIn: object } | undefined
+let pending: { action: ShopAction; shopId: string } | undefined
 forgetWithBuyer(() => (pending = undefined))
 
 /** There is one at most: the newest. */
-export function keepShopAction(action: ShopAction, shopId: string, tappedIn: object): void {
-  pending = { action, shopId, tappedIn }
+export function keepShopAction(action: ShopAction, shopId: string): void {
+  pending = { action, shopId }
 }
 
-/** The page is back in sight without a login: the visitor has thought better of it. */
-export function dropOwnShopAction(page: object): void {
-  if (pending?.tappedIn === page && !isSessionValid()) pending = undefined
-}
-
-/** For the next page of that shop, once; never for the page it was tapped in, which is about to go. */
-export function takeShopAction(shopId: string, page: object): ShopAction | undefined {
-  if (!pending || pending.shopId !== shopId || pending.tappedIn === page || !isSessionValid()) return undefined
+/** Once, for the first page of that shop that is seen after the login. Whoever comes back without one has thought better of it. */
+export function takeShopAction(shopId: string): ShopAction | undefined {
+  if (!isSessionValid()) pending = undefined
+  if (pending?.shopId !== shopId) return undefined
   const { action } = pending
   pending = undefined
   return action

@@ -147,20 +147,23 @@ test.each<[query: Record<string, string>, detail: unknown, error: object]>([
   expect(result.pageError.value).toEqual(error)
 })
 
-test('what a visitor tapped is done once by the next page of that shop, never by the page it was tapped in', async () => {
-  const first = open()
-  await settled()
-  await first.result.toggleFavorite()
-  logIn()
-  first.emit('show')
-  await settled()
-  expect(count('followShop')).toBe(0)
-  open()
-  await settled()
-  open()
-  await settled()
-  expect(count('followShop')).toBe(1)
-})
+test.each(['the page it was tapped in', 'the next page of that shop'])(
+  'what a visitor tapped is done once, by %s',
+  async (where) => {
+    const first = open()
+    await settled()
+    await first.result.toggleFavorite()
+    logIn()
+    if (where === 'the next page of that shop') open()
+    else first.emit('show')
+    await settled()
+    expect(count('followShop')).toBe(1)
+    first.emit('show')
+    open()
+    await settled()
+    expect(count('followShop')).toBe(1)
+  },
+)
 
 test('a visitor who comes back without a login has thought better of it', async () => {
   const first = open()

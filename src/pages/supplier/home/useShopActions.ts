@@ -2,20 +2,16 @@ import { oneAtATime } from '@/base/lateAnswers'
 import { promptLogin } from '@/base/login/authCoordinator'
 import { clearSession } from '@/base/login/clearSession'
 import { getSessionProblem } from '@/base/login/session'
-import { onPageShow } from '@/host/pages'
 import { useProductCartAction } from '@/shared/cart/useProductCartAction'
 import { useFavorite } from '@/shared/favorite/useFavorite'
 import type { RuntimeShop } from '@/store-decoration/format/runtimeContext'
 import { parseShopId } from '../shell/shopIdentity'
-import { dropOwnShopAction, keepShopAction, takeShopAction, type ShopAction } from './pendingShopAction'
+import { keepShopAction, takeShopAction, type ShopAction } from './pendingShopAction'
 
-/** What a buyer does in a shop. It needs a login: a visitor's wish waits for the page that the login leads back to. */
+/** What a buyer does in a shop. It needs a login: a visitor's wish waits until the login leads back. */
 export function useShopActions(getShop: () => RuntimeShop | undefined) {
   const cart = useProductCartAction()
   const favorites = useFavorite()
-  const page = {}
-
-  onPageShow(() => dropOwnShopAction(page))
 
   const askFollowState = oneAtATime(() => favorites.fetchShopFavoriteStatus(getShop()?.shopId))
   let followState: Promise<unknown> = Promise.resolve()
@@ -25,7 +21,7 @@ export function useShopActions(getShop: () => RuntimeShop | undefined) {
     const problem = getSessionProblem()
     if (problem) {
       if (problem === 'local-expired') clearSession(problem)
-      if ((await promptLogin({ reason: problem })) === 'confirm') keepShopAction(action, shopId, page)
+      if ((await promptLogin({ reason: problem })) === 'confirm') keepShopAction(action, shopId)
     } else if (action.kind === 'favorite') {
       await followState // nothing can be changed while the server is asked
       await favorites.setShopFavorite(shopId, action.followed)
@@ -36,12 +32,14 @@ export function useShopActions(getShop: () => RuntimeShop | undefined) {
 
   return {
     cart,
-    loadFollowState: () => (followState = askFollowState()),
     /** Does what the button offered, whatever the server holds by now. */
     toggleFavorite: () => act({ kind: 'favorite', followed: getShop()?.isFollowed !== true }),
     addToCart: (spuId: string) => act({ kind: 'cart', spuId }),
-    async resumePendingAction(): Promise<void> {
-      const action = takeShopAction(getShop()?.shopId ?? '', page)
+    /** On every show, also back from the login: what is followed, and what was wished for before it. */
+    async resume(): Promise<void> {
+      const action = takeShopAction(getShop()?.shopId ?? '')
+      followState = askFollowState()
+      await followState
       if (action) await act(action)
     },
   }

@@ -71,7 +71,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     const detail = await fetchShopDetail(id, { force })
     if (!detail || !shopId.value) return
     favorites.syncShopFavoriteStatus(shopId.value, detail.isFollowed, token)
-    void actions.loadFollowState().then(actions.resumePendingAction)
+    void actions.resume()
   }
   const { initCurrentAddressFromLocation } = useProductLocation()
 
@@ -84,7 +84,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     }
   })
   onPageShow(() => {
-    if (shopId.value && !loading.value) void actions.loadFollowState()
+    if (shopId.value && !loading.value) void actions.resume()
   })
 
   const refresh = oneAtATime(async () => {
