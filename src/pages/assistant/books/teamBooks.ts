@@ -1,5 +1,7 @@
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
+import { showError } from '@/base/request/showError'
 import { isSameId, toText } from '@/base/values'
 import { log } from '@/host/log'
 import { isTeamBook, readBooks } from '../ledger/bookRules'
@@ -13,13 +15,18 @@ import {
 } from '../ledger/ledgerApi'
 import { LEDGER_HOME, type Ledger } from '../ledger/useLedger'
 
-export const INVALID_INVITE = '邀请码无效或已过期'
+const INVALID_INVITE = '邀请码无效或已过期'
 
 /** The team that a code invites to. */
 export async function findInvitingBook(inviteCode: string): Promise<LedgerBook> {
   const book = await fetchLedgerBookByInviteCode(inviteCode)
   if (!book || !isTeamBook(book) || Number(book.status) !== 1) throw new Error(INVALID_INVITE)
   return book
+}
+
+/** A server that didn't answer has said nothing about the code. */
+export function showInviteFailure(failure: unknown): void {
+  showError(failure, failure instanceof UnansweredError ? '查询失败，请重试' : INVALID_INVITE)
 }
 
 /** The buyer has the book now, whether or not a list comes after it: it is the one to go on with. */

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
@@ -82,11 +82,15 @@ export function useBookSettings() {
     else redirectToLogin('/pages/assistant/book-settings')
   })
 
+  /** The buyer was put out of the team, say. */
+  watch(bookId, (id, before) => void (id && before && !isEnding.value && loadBookSettings()))
+
   const team = useTeamMembers(ledger, { isManageable: () => manageable.value, reload: loadBookSettings })
 
   const ownPermission = (type: 1 | 2): string => {
     const code = RIGHTS[type].find((one) => currentPermissionCodes.value.includes(one))
-    return code ? permissionName({ id: '', permissionCode: code }) : '无权限'
+    if (code) return permissionName({ id: '', permissionCode: code })
+    return ledger.hasTeamContextFailed.value ? '加载失败' : '无权限'
   }
 
   async function switchAutoOrderBill(on: boolean): Promise<void> {

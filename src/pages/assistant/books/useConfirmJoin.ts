@@ -2,6 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { goBack, relaunchPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { UnansweredError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { back, onPageLoad, onPageShow, pages } from '@/host/pages'
@@ -9,7 +10,7 @@ import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import type { LedgerBook } from '../ledger/ledgerApi'
 import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
-import { findInvitingBook, INVALID_INVITE, joinTeamBook } from './teamBooks'
+import { findInvitingBook, joinTeamBook, showInviteFailure } from './teamBooks'
 
 /** The team behind a scanned code, to be joined once the buyer has seen which it is. */
 export function useConfirmJoin() {
@@ -23,18 +24,25 @@ export function useConfirmJoin() {
   const joining = ref(false)
   const joined = ref(false)
 
-  onPageLoad(async ({ inviteCode = '' }) => {
-    code = inviteCode.trim()
-    if (!code || !user.isLoggedIn) return
+  /** Whether the code is good nobody knows yet. */
+  const hasFailed = ref(false)
+  async function verify(): Promise<void> {
+    if (!code || !user.isLoggedIn || verifying.value) return
     verifying.value = true
+    hasFailed.value = false
     try {
       book.value = await findInvitingBook(code)
     } catch (failure) {
       log('error', '[assistant] 确认页查询团队账本失败:', failure)
-      showError(failure, INVALID_INVITE)
+      hasFailed.value = failure instanceof UnansweredError
+      showInviteFailure(failure)
     } finally {
       verifying.value = false
     }
+  }
+  onPageLoad(({ inviteCode = '' }) => {
+    code = inviteCode.trim()
+    void verify()
   })
   // the scanned code doesn't outlive the login
   onPageShow(() => void (user.isLoggedIn || redirectToLogin('/pages/assistant/join-team-book')))
@@ -66,5 +74,5 @@ export function useConfirmJoin() {
     }
   }
 
-  return { book, verifying, joining, joined, join, leave }
+  return { book, verifying, hasFailed, verify, joining, joined, join, leave }
 }

@@ -3,6 +3,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { UnansweredError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
@@ -11,7 +12,7 @@ import { useUserStore } from '@/shared/account/userStore'
 import { useInviteCodeScanner } from '../ledger/inviteScanner'
 import type { LedgerBook } from '../ledger/ledgerApi'
 import { getLedger } from '../ledger/useLedger'
-import { findInvitingBook, INVALID_INVITE, joinTeamBook } from './teamBooks'
+import { findInvitingBook, joinTeamBook, showInviteFailure } from './teamBooks'
 
 const PAGE = '/pages/assistant/join-team-book'
 
@@ -51,16 +52,16 @@ export function useJoinTeamBook() {
     found.value = undefined
     try {
       const book = await findInvitingBook(code)
-      if (isNewest()) found.value = { code, book }
+      if (!isNewest()) return
+      found.value = { code, book }
+      searched.value = true
     } catch (failure) {
       if (!isNewest()) return
       log('error', '[assistant] 查询团队账本失败:', failure)
-      showError(failure, INVALID_INVITE)
+      searched.value = !(failure instanceof UnansweredError)
+      showInviteFailure(failure)
     } finally {
-      if (isNewest()) {
-        searched.value = true
-        querying.value = false
-      }
+      if (isNewest()) querying.value = false
     }
   }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { inPage } from '@/host/testing'
-import { settle, useLedgerBackend } from '../ledger/testing'
+import { settle, team, useLedgerBackend } from '../ledger/testing'
+import { getLedger } from '../ledger/useLedger'
 import { budgetProgress, budgetRemaining, useBudgetPage } from './useBudgetPage'
 
 const { backend, count } = useLedgerBackend({ pages: { back: async () => {} } })
@@ -19,6 +20,18 @@ test('before the list is there nothing can be edited, and nothing is 0', async (
   backend.answers['budget/list'] = { data: [total] }
   await open()
   expect(status.value).toBe('ready')
+})
+
+test('a buyer put out of the team sees no budget of it, and no ¥0 either', async () => {
+  await getLedger().initialize()
+  await getLedger().selectBook(team)
+  backend.answers['budget/list'] = ({ bookId }: Record<string, string>) => [{ ...total, amount: Number(bookId) }]
+  const { status, totalBudget } = await openBudget()
+  expect([status.value, totalBudget.value?.amount]).toEqual(['ready', 2])
+  getLedger().dropBook('2')
+  expect(status.value).toBe('waiting')
+  await settle()
+  expect([status.value, totalBudget.value?.amount]).toEqual(['ready', 1])
 })
 
 test('what is saved is saved, and the next save changes it', async () => {

@@ -1,4 +1,5 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -9,6 +10,7 @@ import { onPageShow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { isTeamBook } from '../ledger/bookRules'
+import { heldFor } from '../ledger/heldFor'
 import type { LedgerBudget, LedgerCategory } from '../ledger/ledgerApi'
 import { toCents } from '../ledger/money'
 import { getLedger } from '../ledger/useLedger'
@@ -29,7 +31,7 @@ export function budgetRemaining({ remainingAmount, usedAmount, amount }: LedgerB
 /** What may be spent in the month, in all and by category. */
 export function useBudgetPage() {
   const ledger = getLedger()
-  const { currentBook } = ledger
+  const { currentBook, bookId } = ledger
   const user = useUserStore()
   const { isInSight, later } = useOwnPage()
   const budget = useLedgerBudget(ledger)
@@ -40,37 +42,44 @@ export function useBudgetPage() {
 
   // --- loading
 
-  const status = ref<'waiting' | 'ready' | 'failed'>('waiting')
-  const expenseCategories = shallowRef<LedgerCategory[]>([])
-  let isLoading = false
+  /** They come last: with them the book's page is complete. */
+  const categories = heldFor<LedgerCategory[]>(() => bookId.value, [])
+  const { value: expenseCategories, status } = categories
+  const opens = newestWins()
 
   async function open(): Promise<void> {
-    if (isLoading || status.value === 'ready') return
-    isLoading = true
-    status.value = 'waiting'
+    const isNewest = opens.start()
+    categories.begin()
     try {
       if (!(await ledger.ensureBook())) return
       await ledger.loadTeamContext()
+      if (!isNewest()) return
       if (!ledger.canViewMonthlyBudget.value) {
         if (ledger.hasTeamContextFailed.value) throw new Error('权限加载失败')
         toast({ title: '暂无预算查看权限' })
         later(300, () => void goBack())
         return
       }
-      const [categories] = await Promise.all([ledger.loadCategories(1, true), budget.load()])
-      expenseCategories.value = categories.filter((one) => Number(one.type) === 1 && Number(one.status ?? 1) !== 0)
-      status.value = 'ready'
+      const id = bookId.value
+      const [list] = await Promise.all([ledger.loadCategories(1, true), budget.load()])
+      const offered = list.filter((one) => Number(one.type) === 1 && Number(one.status ?? 1) !== 0)
+      if (isNewest()) categories.take(id, offered)
     } catch (failure) {
-      status.value = 'failed'
+      if (!isNewest()) return
+      categories.fail(bookId.value)
       log('error', '[assistant] 预算页加载失败:', failure)
       if (isInSight()) showFailure(failure, '预算加载失败，请重试')
-    } finally {
-      isLoading = false
     }
   }
   onPageShow(() => {
-    if (user.isLoggedIn) void open()
-    else redirectToLogin('/pages/assistant/budget')
+    if (!user.isLoggedIn) redirectToLogin('/pages/assistant/budget')
+    else if (status.value !== 'ready') void open()
+  })
+  /** The buyer was put out of the team, say. */
+  watch(bookId, (id, before) => {
+    if (!id || !before) return
+    totalEditing.value = editorVisible.value = false
+    void open()
   })
 
   const categoryName = ({ categoryId }: LedgerBudget): string =>

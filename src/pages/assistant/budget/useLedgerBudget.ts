@@ -70,9 +70,11 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
     budgetType === 1 ? totalBudget.value : categoryBudgets.value.find((one) => isSameId(one.categoryId, categoryId))
 
   function save(wanted: BudgetAmount, id?: string): Promise<boolean> {
+    const asked = key()
     const body = { bookId: bookId.value, budgetYear: month.value.year, budgetMonth: month.value.month, ...wanted }
     return write(
-      () => {
+      async () => {
+        if (asked !== key()) throw new Error('账本已切换')
         const present = id ?? presentOne(wanted)?.id
         return present ? updateLedgerBudget({ ...body, id: present }) : createLedgerBudget(body)
       },

@@ -1,7 +1,8 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { listOf } from '@/base/lists/paging'
 import { redirectToLogin } from '@/base/login/authCoordinator'
+import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showFailure } from '@/base/request/showError'
 import { isSameId, sleep, toText } from '@/base/values'
@@ -41,7 +42,13 @@ export function useCategorySettings() {
 
   // --- loading
 
-  const status = ref<'waiting' | 'ready' | 'failed'>('waiting')
+  /** The book whose categories these are. */
+  const listedId = ref('')
+  const hasFailed = ref(false)
+  const status = computed(() => {
+    if (bookId.value && listedId.value === bookId.value) return 'ready'
+    return hasFailed.value ? 'failed' : 'waiting'
+  })
   const loads = newestWins()
 
   /** What is shown stays when it can't be loaded again. */
@@ -51,12 +58,13 @@ export function useCategorySettings() {
     const isNewest = loads.start()
     try {
       const [expense, income] = await Promise.all([fetchLedgerCategories(id, 1), fetchLedgerCategories(id, 2)])
-      if (!isNewest() || id !== bookId.value) return
+      if (!isNewest()) return
+      if (id !== bookId.value) return await loadCategorySettings()
       lists.value = { 1: listOf(expense), 2: listOf(income) }
-      status.value = 'ready'
+      listedId.value = id
     } catch (failure) {
       if (!isNewest()) return
-      if (status.value !== 'ready') status.value = 'failed'
+      hasFailed.value = true
       log('error', '[assistant] 分类设置加载失败:', failure)
       showFailure(failure, '分类加载失败，请重试')
     }
@@ -66,12 +74,12 @@ export function useCategorySettings() {
   async function initCategorySettings(): Promise<void> {
     if (initializing || status.value === 'ready') return
     initializing = true
-    status.value = 'waiting'
+    hasFailed.value = false
     try {
       await ledger.ensureBook()
       await loadCategorySettings()
     } catch (failure) {
-      status.value = 'failed'
+      hasFailed.value = true
       log('error', '[assistant] 分类设置加载失败:', failure)
     } finally {
       initializing = false
@@ -81,6 +89,8 @@ export function useCategorySettings() {
     if (user.isLoggedIn) void initCategorySettings()
     else redirectToLogin('/pages/assistant/category-settings')
   })
+  /** The buyer was put out of the team, say. */
+  watch(bookId, (id, before) => void (id && before && initCategorySettings()))
 
   // --- order
 
@@ -116,6 +126,7 @@ export function useCategorySettings() {
       log('error', '[assistant] 分类排序更新失败:', failure)
       lists.value[type] = inOrderOf(before, lists.value[type])
       showFailure(failure, '排序失败，已恢复')
+      if (failure instanceof UnansweredError) void loadCategorySettings() // it may have been sorted all the same
     } finally {
       sortingId.value = ''
     }
@@ -124,8 +135,8 @@ export function useCategorySettings() {
   // --- deleting
 
   /** Whether the server has a category; a failing look says nothing. */
-  const find = async (type: LedgerCategoryType, holds: (one: LedgerCategory) => boolean) =>
-    listOf(await fetchLedgerCategories(bookId.value, type)).find(holds)
+  const find = async (book: string, type: LedgerCategoryType, holds: (one: LedgerCategory) => boolean) =>
+    listOf(await fetchLedgerCategories(book, type)).find(holds)
 
   async function deleteCategory(category: LedgerCategory): Promise<void> {
     const book = bookId.value
@@ -140,7 +151,7 @@ export function useCategorySettings() {
     try {
       await sendOnce(`ledger category delete ${category.id}`, {
         send: () => removeLedgerCategory(category.id, book).then(() => true),
-        find: async () => ((await find(type, isGone)) ? undefined : true),
+        find: async () => ((await find(book, type, isGone)) ? undefined : true),
       })
       ledger.forgetCategories()
       toast({ title: '已删除' })
@@ -204,7 +215,7 @@ export function useCategorySettings() {
             sortOrder: known.length + 1,
           }).then(() => true),
         find: async () =>
-          (await find(type, (one) => one.name === name && !known.includes(toText(one.id)))) ? true : undefined,
+          (await find(book, type, (one) => one.name === name && !known.includes(toText(one.id)))) ? true : undefined,
       })
       ledger.forgetCategories()
       addDialogVisible.value = false

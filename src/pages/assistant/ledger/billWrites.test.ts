@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { deleteBill, useNewBill } from './billWrites'
+import { deleteBill, useMessageImport, useNewBill } from './billWrites'
 import type { LedgerBill, LedgerBillSaveRequest } from './ledgerApi'
 import { useLedgerBackend } from './testing'
 
@@ -56,6 +56,22 @@ test("a partner's bill of the same content is not taken for one's own", async ()
   backend.answers['bill/add'] = (body: unknown) => write(body)
   await save(eggs)
   expect(book.map(({ userName }) => userName)).toEqual(['张小禾', '李麦', '张小禾'])
+})
+
+test('an order is noted once, whatever is chosen beside it after a lost answer', async () => {
+  let waiting = [{ id: '4' }, { id: '5' }]
+  const take = ({ messageIds }: Record<string, string>) =>
+    void (waiting = waiting.filter(({ id }) => !messageIds?.includes(id)))
+  backend.answers['message/list'] = 'lost'
+  backend.answers['message/import'] = (body: Record<string, string>) => (take(body), 'lost')
+  const importMessages = useMessageImport()
+  const place = { categoryId: '8', bookId: '1' }
+  await expect(importMessages(1, { messageIds: ['4'], ...place })).rejects.toThrow()
+  backend.answers['message/list'] = () => waiting
+  backend.answers['message/import'] = take
+  await importMessages(1, { messageIds: ['4', '5'], ...place })
+  const sent = backend.sent.filter(([path]) => path === 'message/import').map(([, { messageIds }]) => messageIds)
+  expect(sent).toEqual([['4'], ['5']])
 })
 
 test('a bill that is gone counts as deleted, whoever heard of it', async () => {

@@ -117,16 +117,28 @@ export async function deleteBill(id: string): Promise<void> {
   })
 }
 
-/** The server takes each message once; those that no longer wait are in a book. */
-export async function importMessages(
-  type: LedgerPendingType,
-  body: { messageIds: string[]; categoryId: string; bookId: string },
-): Promise<void> {
-  await sendOnce(`ledger import ${body.bookId} ${body.categoryId} ${body.messageIds.join()}`, {
-    send: () => importLedgerMessages(body).then(() => true),
-    async find() {
-      const waiting = listOf(await fetchLedgerMessages(type, body.bookId))
-      return waiting.some(({ id }) => body.messageIds.some((sent) => isSameId(sent, id))) ? undefined : true
-    },
-  })
+/** Takes orders and refunds into a book, each once: those that no longer wait are in one. */
+export function useMessageImport() {
+  /** One went out, and nobody knows what became of it. The next may hold some of the same messages, and others. */
+  let isUnheard = false
+
+  return async function importMessages(
+    type: LedgerPendingType,
+    { messageIds, ...place }: { messageIds: string[]; categoryId: string; bookId: string },
+  ): Promise<void> {
+    async function findWaiting(): Promise<string[]> {
+      const waiting = listOf(await fetchLedgerMessages(type, place.bookId))
+      return messageIds.filter((id) => waiting.some((one) => isSameId(one.id, id)))
+    }
+    const left = isUnheard ? await findWaiting() : messageIds
+    if (!left.length) return
+    isUnheard = true
+    try {
+      await importLedgerMessages({ ...place, messageIds: left })
+      isUnheard = false
+    } catch (failure) {
+      isUnheard = failure instanceof UnansweredError
+      if (!isUnheard || (await findWaiting().catch(() => left)).length) throw failure
+    }
+  }
 }

@@ -131,7 +131,8 @@ test('a team that the buyer left, or that put him out, is gone; one that he just
   await settle()
   backend.books = [personal]
   ledger.dropBook('3')
-  expect(ledger.currentBook.value).toEqual(personal)
+  ledger.keepBook(joined) // a change that was on its way is answered
+  expect([ledger.currentBook.value, ledger.books.value]).toEqual([personal, [personal]])
   const fresh = ledger.loadBooks(true, { selectPersonalBook: true })
   await release()
   expect(await fresh).toEqual([personal])

@@ -53,18 +53,18 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
     return holds() ? books.value : []
   }
 
-  /** A book that was just created, joined or read anew; its place in the list stays. */
+  /** A book as it is now. One that is gone meanwhile stays away. */
   function keepBook(book: LedgerBook): void {
-    books.value = listed(books.value, book.id)
-      ? books.value.map((one) => (isSameId(one.id, book.id) ? book : one))
-      : [...books.value, book]
+    books.value = books.value.map((one) => (isSameId(one.id, book.id) ? book : one))
     if (isSameId(book.id, bookId.value)) currentBook.value = book
   }
 
+  /** Just created or joined. */
   function addBook(book: LedgerBook): void {
     list.cancel() // what it brings is older than this
     listedIds.delete(toText(book.id))
-    keepBook(book)
+    if (listed(books.value, book.id)) keepBook(book)
+    else books.value = [...books.value, book]
   }
 
   /** Left or dissolved: it goes at once, whatever a later load says or fails to say. */

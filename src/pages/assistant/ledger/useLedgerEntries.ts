@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { listOf } from '@/base/lists/paging'
 import { isSameId } from '@/base/values'
-import { importMessages, updateBill } from './billWrites'
+import { updateBill, useMessageImport } from './billWrites'
 import { heldFor } from './heldFor'
 import {
   createLedgerBill,
@@ -99,6 +99,7 @@ export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: Ledge
     add: (bill: LedgerBillSaveRequest) => Promise<unknown> = createLedgerBill,
   ): Promise<boolean> => whileSaving(() => (id == null ? add(bill) : updateBill({ ...bill, id })))
 
+  const importMessages = useMessageImport()
   async function importPendingMessages(o: { messageIds: string[]; categoryId: string }): Promise<boolean> {
     const type = askedPendingType.value
     if (!bookId.value || !o.messageIds.length) return false

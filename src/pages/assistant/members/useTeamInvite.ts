@@ -98,6 +98,7 @@ export function useTeamInvite() {
       if (problem && code.value === before) throw problem
       toast({ title: '邀请码已更新', icon: 'success' })
     } catch (failure) {
+      hasFailed.value = !code.value
       log('error', '[assistant] 重新生成邀请码失败:', failure)
       showError(failure, '邀请码更新失败，请重试')
     } finally {

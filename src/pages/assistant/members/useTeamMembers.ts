@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { listOf } from '@/base/lists/paging'
 import { sendOnce } from '@/base/request/sendOnce'
@@ -35,6 +35,8 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
   const selectedPermissionIds = ref<string[]>([])
   const saving = ref(false)
   const reads = newestWins()
+
+  watch(bookId, () => (popupVisible.value = false))
 
   const isChosen = ({ id }: LedgerPermission) => selectedPermissionIds.value.includes(toText(id))
 
