@@ -15,7 +15,7 @@ async function orderWith({ page }: Road, goods: RegExp): Promise<Locator> {
   return page.locator('.order-card', { has: page.getByAltText(goods) })
 }
 
-/** Leaves a page and comes back to it: it shows what has happened meanwhile. */
+/** Leaves a case and opens it again from the order, by the state that it has meanwhile come to. */
 async function lookAgain({ page }: Road, entry: Locator): Promise<void> {
   await page.goBack()
   await entry.tap()
@@ -51,7 +51,7 @@ test('one of three pieces is refunded, against the merchant and through the plat
   await page.getByText(/还剩 01 天 23 时/).waitFor()
   step(road, 'refuse', '外箱完好，签收无异常')
   const record = page.locator('.record', { hasText: '仅退款' })
-  await lookAgain(road, record.filter({ hasText: '待商家审核' }))
+  await lookAgain(road, record.filter({ hasText: '商家拒绝退款' }))
   await page.getByText('外箱完好，签收无异常').waitFor()
   await page.getByText('平台介入', { exact: true }).tap()
   await page.getByRole('dialog').getByText('平台介入', { exact: true }).tap()
