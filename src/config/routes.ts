@@ -49,7 +49,7 @@ export const routeTable: readonly (readonly [path: string, title: string, option
   ['pages/search/result', '搜索结果'],
   ['pages/product/detail', '商品详情', { backGesture: false }],
   ['pages/product/list', '限时特惠'],
-  ['pages/chat-web-view/index', '', { privateQuery: true }],
+  ['pages/chat-web-view/index', '', { privateQuery: true, keyboardResize: true }],
   ['pages/media/preview', '媒体预览', { backGesture: false, background: '#000000' }],
   ['pages/web-view/index', '网页详情', { systemBar: true }],
   ['pages/ranking/index', '榜单'],

@@ -31,7 +31,10 @@ test('a buyer shows the shop a product, a picture and an order, hears back, and 
         .evaluate((image: HTMLImageElement) => image.naturalWidth),
     )
     .toBeGreaterThan(0)
+  const list = chat.locator('.messages')
+  const fromEnd = () => list.evaluate((area) => area.scrollHeight - area.clientHeight - area.scrollTop)
   await chat.getByLabel('打开工具').click()
+  await expect.poll(fromEnd).toBeLessThan(2) // the newest message stays in sight above the tools
   await chat.getByText('订单', { exact: true }).click()
   await chat.getByRole('dialog').getByText('发送').first().click()
   await chat.getByText('已收到您发来的[订单]').waitFor()
@@ -40,7 +43,6 @@ test('a buyer shows the shop a product, a picture and an order, hears back, and 
   await chat.getByText('您好，消息已收到').waitFor()
   expect(said('chat.long').slice(before)).toHaveLength(8)
 
-  const list = chat.locator('.messages')
   await chat.getByText('查看订单').last().scrollIntoViewIfNeeded()
   const place = await list.evaluate((area) => area.scrollTop)
   await chat.getByText('查看订单').last().click()

@@ -211,7 +211,7 @@ it('sends pictures where they were chosen, one after the other, wherever the buy
   const sends = [choose('1'), choose('2')]
   await store.openConversation('2')
   await settle()
-  expect(uploads).toHaveLength(1)
+  expect([uploads.length, store.state.uploads]).toEqual([1, [{ conversationId: '1' }, { conversationId: '1' }]])
   for (const preview of ['first', 'second']) {
     const file = { objectKey: 'a/b', name: 'b', mediaType: 'image/png', size: 1, width: 1, height: 1 }
     uploads.pop()?.({ kind: 'oss-image', provider: 'ali-oss', ...file, preview })
@@ -219,5 +219,5 @@ it('sends pictures where they were chosen, one after the other, wherever the buy
   }
   await Promise.all(sends)
   expect(platform.messages.map(({ groupId, text }) => `${groupId} ${text}`)).toEqual(['11 first', '11 second'])
-  expect(store.activeMessages.value).toEqual([])
+  expect([store.activeMessages.value, store.state.uploads]).toEqual([[], []])
 })

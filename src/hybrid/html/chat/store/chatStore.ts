@@ -214,10 +214,16 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   async function sendFile(file: File, kind: 'image' | 'video', refusal: string): Promise<void> {
     const conversation = openForSending(refusal)
     if (!file.type.startsWith(`${kind}/`)) throw new Error(refusal)
-    await sending.sendMade(conversation, async () => {
+    const upload = { conversationId: conversation.id }
+    const forget = () => void (state.uploads = state.uploads.filter((one) => one !== upload))
+    state.uploads = [...state.uploads, upload]
+    const make = async () => {
       const { uploadChatImage, uploadChatVideo } = await import('../media/upload')
-      return kind === 'image' ? uploadChatImage(file) : uploadChatVideo(file)
-    })
+      const payload = await (kind === 'image' ? uploadChatImage(file) : uploadChatVideo(file))
+      forget()
+      return payload
+    }
+    await sending.sendMade(conversation, make).finally(forget)
   }
 
   async function sendSelectedCard(kind: CardKind, id: string): Promise<void> {

@@ -21,6 +21,8 @@ export interface ChatState {
   /** a page of conversations is on its way */
   loading: boolean
   historyLoading: boolean
+  /** Pictures and videos that are no messages yet, each by its conversation. */
+  uploads: readonly { conversationId: string }[]
   /** the last failure, for the buyer */
   error: string
   pageNum: number
@@ -44,6 +46,7 @@ const initial = (): ChatState => ({
   preparedSendByConversation: {},
   loading: false,
   historyLoading: false,
+  uploads: [],
   error: '',
   pageNum: 0,
   totalPages: 1,

@@ -1,4 +1,5 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import { showAlert } from '@/host/frame/kit'
 import { chatRouter } from '../chatRouter'
 import { closeHost, resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
 import { failureText } from '../messages/message'
@@ -56,7 +57,7 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     } catch (failure) {
       const reason = failureText(failure, '发送失败')
       if (pickerMode.value) pickerError.value = reason
-      else state.error = reason
+      else if (!isLeft) state.error = reason // elsewhere it would speak of another conversation
       return false
     } finally {
       sends.value--
@@ -74,8 +75,11 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
   }
 
   /** What is chosen while something else is being sent waits for its turn. */
-  const sendFile = (file: File): Promise<boolean> =>
-    runChatSend(() => (file.type.startsWith('video/') ? store.sendVideo(file) : store.sendImage(file)))
+  async function sendFile(file: File): Promise<void> {
+    const [send, name] = file.type.startsWith('video/') ? [store.sendVideo, '视频'] : [store.sendImage, '图片']
+    const isSent = await runChatSend(() => send(file))
+    if (!isSent && isLeft) showAlert(`${name}发送失败`) // a file that was never uploaded has left no trace there
+  }
 
   const hideCard = (kind: CardKind): void => {
     hiddenCards.value = [...hiddenCards.value, kind]

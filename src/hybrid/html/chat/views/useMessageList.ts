@@ -14,21 +14,31 @@ export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, c
 
   let isAtEnd = true
   let scrollTop = 0
+  let isCovered = false
   let frame = 0
 
   const shown = () => (list.value?.clientHeight ? list.value : undefined)
 
+  function moveTo(area: HTMLElement, top: number): void {
+    area.scrollTop = top
+    scrollTop = area.scrollTop // not beyond the end
+  }
+
   function scrollToBottom(): void {
     isAtEnd = true
     const area = shown()
-    if (area) scrollTop = area.scrollTop = area.scrollHeight
+    if (area) moveTo(area, area.scrollHeight)
   }
 
   function onScroll(): void {
     const area = shown()
     if (!area) return
-    scrollTop = area.scrollTop
-    isAtEnd = area.scrollHeight - area.clientHeight - scrollTop < NEAR_END
+    // the list's own moves are told late, when a card or the tools may have taken room from it: the buyer, who moves by
+    // more than the browser rounds, has not left the end
+    if (Math.abs(area.scrollTop - scrollTop) > 1) {
+      scrollTop = area.scrollTop
+      isAtEnd = area.scrollHeight - area.clientHeight - scrollTop < NEAR_END
+    }
     markVisibleMessagesRead()
   }
 
@@ -60,12 +70,15 @@ export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, c
     })
   }
 
-  /** The buyer comes back to the place that they left. */
   function onResize(): void {
     const area = shown()
-    if (!area) return
+    if (!area) {
+      isCovered = true
+      return
+    }
     if (isAtEnd) scrollToBottom()
-    else if (area.scrollTop !== scrollTop) area.scrollTop = scrollTop
+    else if (isCovered) moveTo(area, scrollTop) // back at the place that the buyer left
+    isCovered = false
     markVisibleMessagesRead()
   }
 
@@ -77,7 +90,7 @@ export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, c
       await nextTick()
       if (isAtEnd) scrollToBottom()
       else if (area && fromEnd !== undefined && messages[0]?.messageId !== before[0]?.messageId) {
-        scrollTop = area.scrollTop = area.scrollHeight - fromEnd // older ones came in above
+        moveTo(area, area.scrollHeight - fromEnd) // older ones came in above
       }
       markVisibleMessagesRead()
     },
