@@ -1,2 +1,2 @@
 /** As the server wrote it, without the marks of its format. */
-export const formatCardTime = (time: string): string => time.replace('T', ' ').replace(/(\.\d{3})?Z$/, '')
+export const formatCardTime = (time: string): string => time.replace('T', ' ').replace(/(\.\d+)?Z$/, '')
