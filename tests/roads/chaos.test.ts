@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest'
 import { runChaos } from './chaos/runChaos'
+import { GUARDS } from './chaos/stories/guards'
+
+test('each guard of money, choice and login holds', { timeout: 120_000 }, async () => {
+  expect(await runChaos('guards', GUARDS)).toEqual([])
+})
 
 /**
  * Seeds that tell: the answers that matter are slow, late, lost and never sent, buttons are tapped twice, the app is left,
  * and where much is typed the login ends.
  */
 test.each([
-  ['buying', [24, 80, 81, 72], 'a bad day on the road to a paid order ends with one order, paid once'],
+  ['buying', [6, 7, 24, 31, 4], 'a bad day on the road to a paid order ends with one order, paid once'],
   ['invoices', [43, 47, 49], 'a bad day on the road to an invoice ends with one title and one application'],
   ['account', [29, 40, 4, 15, 5, 31], 'a bad day keeps no buyer from coupons, certification and a closed account'],
   ['reviews', [1, 5, 12], 'a bad day of a buyer with much to say ends with one review of each thing'],

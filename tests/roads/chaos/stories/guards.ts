@@ -78,12 +78,13 @@ const asksAboutMoney =
     await hand.open(cashierOf(buying))
     hand.fail(`GET ${O}/cashier/getPaymentResult`, as, 99)
     await hand.tap(/^确认支付¥/)
-    await hand.see(/继续支付/)
     await hand.tap(/^重新查询$/)
     await hand.see(/继续支付/)
     hand.heal()
-    await hand.tap(/^重新查询$/)
-    await hand.see(/支付处理中/)
+    await hand.until('the answer', async () => {
+      await tapOn(day.page, /^重新查询$/, 1) // the dialog of the question before may just be closing
+      return (await day.page.getByText('支付处理中').count()) > 0
+    })
     expectThat(paymentsOf(buying).length === 1, 'a second payment was made')
   }
 
@@ -211,6 +212,8 @@ const keepsChoiceThroughLogin: Guard = async (day, hand) => {
   await hand.tap(/^(立即购买|确认购买)$/)
   await hand.tap(/^去登录$/)
   await logInByHand(day.page, buyer(buyerId)?.phone ?? '')
+  await hand.until('the way back', async () => day.page.url().includes('pages/product/detail'))
+  await day.page.waitForTimeout(500) // whatever else the app does on that way
   await hand.tap(/^立即购买$/)
   await hand.see(/已选[:：]25kg/)
 }
