@@ -33,6 +33,13 @@ const story: Story = async ({ page, url, luck, story }) => {
 
     const shown = page.locator('.decoration, .empty-state').first()
     await shown.waitFor({ timeout: 15_000 })
+    const isCovered = await page.evaluate(() => {
+      const block = document.querySelector('.block')
+      const { left = 0, top = 0, width = 0, height = 0 } = block?.getBoundingClientRect() ?? {}
+      const seen = document.elementFromPoint(left + width / 2, top + Math.min(20, height / 2))
+      return block !== null && !block.contains(seen)
+    })
+    if (isCovered) return 'something covers the first block'
     const area = page.locator('.host-page__area')
     for (let step = 0; step < 4; step++) {
       await area.evaluate((element) => (element.scrollTop += 900))
