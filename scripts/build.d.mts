@@ -1,1 +1,1 @@
-export function buildApp(): Promise<void>
+export function buildApp(options?: { isRelease?: boolean; folder?: string }): Promise<void>

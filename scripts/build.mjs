@@ -1,12 +1,20 @@
 import { ensureInstalled, root } from './install.mjs'
 
-/** Makes the app package: dist/. Tests and benchmarks call it too, and theirs must be the app that ships. */
-export async function buildApp() {
+/**
+ * Makes the app package. Tests and benchmarks call it too, and theirs must be the app that ships, but for its addresses:
+ * only a release takes the company's own from `.env.production.local`.
+ */
+export async function buildApp({ isRelease = false, folder = `${root}dist` } = {}) {
   const { build } = await import('vite')
   const caller = process.env.NODE_ENV
   process.env.NODE_ENV = 'production'
   try {
-    await build({ configFile: `${root}vite.config.ts`, logLevel: 'warn' })
+    await build({
+      configFile: `${root}vite.config.ts`,
+      mode: isRelease ? 'production' : 'sandbox',
+      build: { outDir: folder },
+      logLevel: 'warn',
+    })
   } finally {
     if (caller === undefined) delete process.env.NODE_ENV
     else process.env.NODE_ENV = caller
@@ -15,6 +23,6 @@ export async function buildApp() {
 
 if (process.argv[1] === new URL(import.meta.url).pathname) {
   ensureInstalled()
-  await buildApp()
+  await buildApp({ isRelease: true })
   console.log(`The app package is in ${root}dist/`)
 }

@@ -9,8 +9,9 @@ import { rpx } from './rpx.ts'
 const src = fileURLToPath(new URL('../src/', import.meta.url))
 const target = ['chrome87', 'safari14']
 
-async function buildApart(options: InlineConfig['build'], plugins: Plugin[] = []) {
+async function buildApart(mode: string, options: InlineConfig['build'], plugins: Plugin[] = []) {
   const result = await build({
+    mode,
     configFile: false,
     root: src,
     envDir: fileURLToPath(new URL('..', import.meta.url)),
@@ -24,8 +25,8 @@ async function buildApart(options: InlineConfig['build'], plugins: Plugin[] = []
 }
 
 /** One classic script, with everything it imports. */
-async function bundle(entry: string): Promise<string> {
-  const chunks = await buildApart({ rollupOptions: { input: entry, output: { format: 'iife' } } })
+async function bundle(mode: string, entry: string): Promise<string> {
+  const chunks = await buildApart(mode, { rollupOptions: { input: entry, output: { format: 'iife' } } })
   const script = chunks.find((part) => part.type === 'chunk')
   if (!script || chunks.length > 1) throw new Error(`${entry} has to become one script: import styles with "?inline"`)
   return script.code
@@ -67,7 +68,7 @@ export function embeddedPages(): Plugin {
       const built = new Map<string, Promise<string>>()
       server.watcher.on('all', () => built.clear())
       const bundled = (entry: string) => {
-        const code = built.get(entry) ?? bundle(entry)
+        const code = built.get(entry) ?? bundle(mode, entry)
         built.set(entry, code)
         code.catch(() => built.delete(entry))
         return code
@@ -93,11 +94,12 @@ export function embeddedPages(): Plugin {
         this.emitFile({ type: 'asset', fileName, source: readDocument(file) })
       }
       for (const [fileName, entry] of scripts) {
-        this.emitFile({ type: 'asset', fileName, source: await bundle(entry) })
+        this.emitFile({ type: 'asset', fileName, source: await bundle(mode, entry) })
       }
       for (const [name, input] of Object.entries(modules)) {
         const options = { assetsDir: `hybrid/html/${name}`, assetsInlineLimit: 2048, rollupOptions: { input } }
         const parts = await buildApart(
+          mode,
           options,
           [vue({ features: { optionsAPI: false } }), contentPolicy(), compileWhole].flat(),
         )

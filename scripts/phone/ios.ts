@@ -1,0 +1,86 @@
+import { copyFileSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { build, parse } from 'plist'
+import { root } from '../install.mjs'
+import { collectedData, guardedFunctions, otherApps, returnAddress, rights } from './declarations.ts'
+import { edit, write } from './edit.ts'
+import type { Release } from './release.ts'
+
+const reasons = rights.flatMap(({ ios = [], reason }) => ios.map((key) => [key, reason]))
+
+const privacy = {
+  NSPrivacyTracking: false,
+  NSPrivacyTrackingDomains: [],
+  NSPrivacyAccessedAPITypes: guardedFunctions.map((each) => ({
+    NSPrivacyAccessedAPIType: each.kind,
+    NSPrivacyAccessedAPITypeReasons: each.reasons,
+  })),
+  NSPrivacyCollectedDataTypes: collectedData.flatMap(({ kinds, isAnalytics }) =>
+    kinds.map((kind) => ({
+      NSPrivacyCollectedDataType: `NSPrivacyCollectedDataType${kind}`,
+      NSPrivacyCollectedDataTypeLinked: true,
+      NSPrivacyCollectedDataTypeTracking: false,
+      NSPrivacyCollectedDataTypePurposes: [
+        `NSPrivacyCollectedDataTypePurpose${isAnalytics ? 'Analytics' : 'AppFunctionality'}`,
+      ],
+    })),
+  ),
+}
+
+/** Xcode copies only what its project lists: the file, its place in the folder, and its copy into the app. */
+const privacyFile = 'PrivacyInfo.xcprivacy'
+const [FILE, COPY] = ['5A0CAC0000000000000000F1', '5A0CAC0000000000000000C1']
+
+/** From Capacitor's template to this app. */
+export function finishIos(folder: string, { version, build: number, wechatAppId, universalLink }: Release): void {
+  const app = `${folder}/App/App`
+  const info = parse(readFileSync(`${app}/Info.plist`, 'utf8')) as Record<string, unknown>
+  write(
+    `${app}/Info.plist`,
+    build({
+      ...info,
+      CFBundleDevelopmentRegion: 'zh-Hans', // the system's own buttons speak it too
+      ...Object.fromEntries(reasons),
+      LSApplicationQueriesSchemes: otherApps.flatMap(({ iosSchemes }) => iosSchemes),
+      // WeChat comes back to the scheme that it knows the app by, or to the universal link
+      CFBundleURLTypes: [returnAddress.scheme, wechatAppId].map((scheme) => ({
+        CFBundleURLName: scheme,
+        CFBundleURLSchemes: [scheme],
+      })),
+    }),
+  )
+  write(`${app}/${privacyFile}`, build(privacy))
+  write(
+    `${app}/App.entitlements`,
+    build({ 'com.apple.developer.associated-domains': [`applinks:${new URL(universalLink).hostname}`] }),
+  )
+  edit(`${folder}/App/App.xcodeproj/project.pbxproj`, [
+    [
+      '/* End PBXBuildFile section */',
+      `		${COPY} /* ${privacyFile} in Resources */ = {isa = PBXBuildFile; fileRef = ${FILE} /* ${privacyFile} */; };
+/* End PBXBuildFile section */`,
+    ],
+    [
+      '/* End PBXFileReference section */',
+      `		${FILE} /* ${privacyFile} */ = {isa = PBXFileReference; lastKnownFileType = text.xml; path = ${privacyFile}; sourceTree = "<group>"; };
+/* End PBXFileReference section */`,
+    ],
+    [/(?<=\n)(?=\t+\w+ \/\* Info\.plist \*\/,)/g, `				${FILE} /* ${privacyFile} */,\n`],
+    [/(?<=\n)(?=\t+\w+ \/\* config\.xml in Resources \*\/,)/g, `				${COPY} /* ${privacyFile} in Resources */,\n`],
+    ['developmentRegion = en;', 'developmentRegion = "zh-Hans";'],
+    [/\ten,\n/g, '\t"zh-Hans",\n'],
+    ['CURRENT_PROJECT_VERSION = 1;', `CURRENT_PROJECT_VERSION = ${number};`],
+    ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${version};`],
+    [
+      'INFOPLIST_FILE = App/Info.plist;',
+      'INFOPLIST_FILE = App/Info.plist;\n				CODE_SIGN_ENTITLEMENTS = App/App.entitlements;',
+    ],
+  ])
+
+  const assets = `${app}/Assets.xcassets`
+  copyFileSync(`${root}scripts/phone/pictures/icon.png`, `${assets}/AppIcon.appiconset/AppIcon-512@2x.png`)
+  const start = `${assets}/Splash.imageset`
+  for (const file of readdirSync(start)) rmSync(`${start}/${file}`)
+  copyFileSync(`${root}scripts/phone/pictures/start.png`, `${start}/start.png`)
+  const images = [{ idiom: 'universal', filename: 'start.png' }]
+  write(`${start}/Contents.json`, JSON.stringify({ images, info: { version: 1, author: 'xcode' } }, null, 2))
+}

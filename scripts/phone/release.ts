@@ -1,0 +1,45 @@
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { loadEnv } from 'vite'
+import { version } from '../../package.json'
+import { root } from '../install.mjs'
+
+/** What a phone's project takes from the version and the company's settings. */
+export interface Release {
+  version: string
+  build: number
+  wechatAppId: string
+  universalLink: string
+}
+
+/** Values of `.env` that only the sandbox knows. */
+const isOfSandbox = (value: string) => /\bsandbox\.test\b/.test(value) || value === 'wx0000000000000001'
+
+const readSettings = () => loadEnv('production', root, ['VITE_', 'PLATFORM_'])
+
+/** Settings that a release must not be built with. */
+export const unsetAddresses = (): string[] =>
+  Object.entries(readSettings()).flatMap(([name, value]) => (isOfSandbox(value) ? name : []))
+
+export function readRelease(): Release {
+  const { VITE_WECHAT_APP_ID = '', VITE_WECHAT_UNIVERSAL_LINK = '' } = readSettings()
+  // the same number as the app's own for a browser: the server compares it with the newest
+  const build = version.split('.').reduce((code, part) => code * 100 + Number(part), 0)
+  return { version, build, wechatAppId: VITE_WECHAT_APP_ID, universalLink: VITE_WECHAT_UNIVERSAL_LINK }
+}
+
+const LIMIT = 2_000_000
+
+/** Why the app package should not go into a phone. */
+export function packageFaults(folder: string): string[] {
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !/\.(png|jpe?g|webp|gif|svg|ico)$/.test(entry.name))
+    .map((entry) => `${entry.parentPath}/${entry.name}`)
+  const size = files.reduce((sum, file) => sum + statSync(file).size, 0)
+  const ofSandbox = files.filter((file) =>
+    /sandbox\.test|wx0000000000000001|13800138000/.test(readFileSync(file, 'utf8')),
+  )
+  return [
+    ...(size > LIMIT ? [`The package has ${(size / 1e6).toFixed(2)} MB without its pictures, more than 2.`] : []),
+    ...ofSandbox.map((file) => `${file} names the sandbox.`),
+  ]
+}
