@@ -33,17 +33,38 @@ test('a bill whose answer is lost is written once, beside an older one like it',
 })
 
 test('what is changed after a lost answer changes the bill that came through', async () => {
+  const { prepare, save } = useNewBill(() => false)
+  backend.answers['bill/add'] = (body: unknown) => {
+    backend.answers['bill/findGroupedByPage'] = 'lost'
+    return write(body, false)
+  }
+  await expect(save(eggs)).rejects.toThrow()
+  const changed = { ...eggs, categoryId: '9', amount: 13 }
+  await expect(save(changed)).rejects.toThrow() // a failing look sends nothing
+  expect(count('bill/add')).toBe(1)
+  backend.answers['bill/findGroupedByPage'] = () => ({ list: [{ bills: [...book] }], pages: 1 })
+  await prepare(changed)
+  await save(changed)
+  expect(amounts()).toEqual([12.5, 13])
+})
+
+test('a bill that came through unheard follows the buyer into another book', async () => {
   const { save } = useNewBill(() => false)
   backend.answers['bill/add'] = (body: unknown) => {
     backend.answers['bill/findGroupedByPage'] = 'lost'
     return write(body, false)
   }
   await expect(save(eggs)).rejects.toThrow()
-  await expect(save({ ...eggs, amount: 13 })).rejects.toThrow() // a failing look sends nothing
-  expect(count('bill/add')).toBe(1)
-  backend.answers['bill/findGroupedByPage'] = () => ({ list: [{ bills: [...book] }], pages: 1 })
-  await save({ ...eggs, amount: 13 })
-  expect(amounts()).toEqual([12.5, 13])
+  Object.assign(backend.answers, {
+    'bill/findGroupedByPage': ({ bookId }: Record<string, string>) => ({
+      list: [{ bills: book.filter((bill) => bill.bookId === bookId) }],
+      pages: 1,
+    }),
+    'bill/add': (body: unknown) => write(body),
+    'bill/delete': ({ id }: Record<string, string>) => void (book = book.filter((bill) => bill.id !== id)),
+  })
+  await save({ ...eggs, bookId: '2' })
+  expect(book.map(({ bookId }) => bookId)).toEqual(['1', '2'])
 })
 
 test("a partner's bill of the same content is not taken for one's own", async () => {

@@ -48,8 +48,8 @@ export function useNewBill(isOthers: (bill: LedgerBill) => boolean) {
   const entry = timedId('ledger entry')
   /** what stood beside the new bill before it was sent: none of that is the new one */
   let before: { place: string; ids: Promise<Set<string>> } | undefined
-  let sent: LedgerBillSaveRequest | undefined
-  let madeId = ''
+  let sent: { bill: LedgerBillSaveRequest; known: Set<string> } | undefined
+  let made: { id: string; bookId: string } | undefined
 
   /** Call it as soon as the place of the bill is known: then saving waits for nothing but itself. */
   function prepare(bill: Place): Promise<Set<string>> {
@@ -65,26 +65,29 @@ export function useNewBill(isOthers: (bill: LedgerBill) => boolean) {
 
   async function findMade(): Promise<LedgerBill | undefined> {
     if (!sent) return undefined
-    const content = contentOf(sent)
-    const [known, found] = await Promise.all([prepare(sent), fetchNeighbours(sent)])
-    return found.find((one) => !known.has(toText(one.id)) && contentOf(one) === content && !isOthers(one))
+    const { bill, known } = sent
+    const isMade = (one: LedgerBill) =>
+      !known.has(toText(one.id)) && contentOf(one) === contentOf(bill) && !isOthers(one)
+    return (await fetchNeighbours(bill)).find(isMade)
   }
 
   async function save(bill: LedgerBillSaveRequest): Promise<void> {
-    if (!madeId) {
-      const made = await sendOnce<LedgerBillSaveRequest & { id?: string }>(entry, {
+    if (!made) {
+      const known = await sendOnce<LedgerBillSaveRequest & { id?: string }>(entry, {
         async send() {
-          await prepare(bill)
-          sent = bill
+          sent = { bill, known: await prepare(bill) }
           await createLedgerBill(bill)
           return bill
         },
         find: findMade,
       })
-      if (contentOf(made) === contentOf(bill)) return
-      madeId = toText(made.id)
+      if (contentOf(known) === contentOf(bill)) return
+      made = { id: toText(known.id), bookId: toText(known.bookId) }
     }
-    await updateBill({ ...bill, id: madeId })
+    if (made.bookId === bill.bookId) return updateBill({ ...bill, id: made.id })
+    await deleteBill(made.id) // a bill stays in its book
+    made = undefined
+    await save(bill)
   }
 
   return { prepare, save }
