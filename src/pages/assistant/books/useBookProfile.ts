@@ -83,12 +83,14 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
   const isBusy = computed(
     () => savingPicture.value || uploads.bookIcon.uploading.value || uploads.storefrontPhoto.uploading.value,
   )
-  const pictureOf = (field: Picture, fallback = '') =>
-    computed(
-      () => uploads[field].imageItems.value[0]?.previewUrl ?? resolveLedgerImage(currentBook.value?.[field], fallback),
-    )
-  const avatar = pictureOf('bookIcon', '/static/pages/assistant/personal-avatar.png')
-  const storefront = pictureOf('storefrontPhoto')
+  const pictureOf = (field: Picture) =>
+    computed(() => uploads[field].imageItems.value[0]?.previewUrl ?? resolveLedgerImage(currentBook.value?.[field]))
+  const avatar = pictureOf('bookIcon')
+  const photo = pictureOf('storefrontPhoto')
+  /** It couldn't be loaded. */
+  const missingPhoto = ref('')
+  const storefront = computed(() => (photo.value === missingPhoto.value ? '' : photo.value))
+  const dropStorefront = () => void (missingPhoto.value = photo.value)
 
   async function changePicture(field: Picture): Promise<void> {
     if (!isManageable() || isBusy.value) return
@@ -116,7 +118,7 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
 
   return {
     ...{ isEditingName, editedName, shownName, editName, saveBookName },
-    ...{ avatar, storefront, isBusy, changePicture, tapStorefront },
+    ...{ avatar, storefront, dropStorefront, changePicture, tapStorefront },
   }
 }
 export type BookProfile = ReturnType<typeof useBookProfile>
