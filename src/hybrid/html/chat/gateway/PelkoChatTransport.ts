@@ -1,6 +1,6 @@
 import { after } from '@/host/clock'
 import { mapMessage, validatePelkoGatewayUrl, type ChatTransportMessage } from '../pelkoAdapter'
-import { PelkoClient } from '../pelko-client/PelkoClient'
+import { ChatClient } from '../pelko-client/ChatClient'
 import type { Message } from '../pelko-client/services/MessageService'
 import type { ChatLoginSession } from '../server/chatAPI'
 import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from './ChatTransport'
@@ -8,7 +8,7 @@ import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from './ChatTra
 const PROBE_TIMEOUT = 5000
 
 export class PelkoChatTransport implements ChatTransport {
-  private client?: PelkoClient
+  private client?: ChatClient
   private userId = ''
   private detachLossListeners = () => {}
 
@@ -17,7 +17,7 @@ export class PelkoChatTransport implements ChatTransport {
   async connect({ pelkoUserId, token, gatewayUrl }: ChatLoginSession): Promise<void> {
     if (this.client?.driver.isConnected && this.userId === pelkoUserId) return
     await this.disconnect()
-    const client = new PelkoClient({ wsUrl: validatePelkoGatewayUrl(gatewayUrl), useSharedContext: false })
+    const client = new ChatClient({ wsUrl: validatePelkoGatewayUrl(gatewayUrl) })
     const { driver, userService } = client
     this.client = client
     this.userId = pelkoUserId
@@ -99,7 +99,7 @@ export class PelkoChatTransport implements ChatTransport {
     return () => messageService.removeMessageListener(hear)
   }
 
-  private connected(): PelkoClient {
+  private connected(): ChatClient {
     if (!this.client) throw new Error('Pelko 未连接')
     return this.client
   }

@@ -138,6 +138,15 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     }
   }
 
+  /** While the gateway still takes the login, the server makes the conversation ready there. */
+  async function prepareLaunchConversation(context: ChatLaunchContext): Promise<ChatConversation | undefined> {
+    const conversation = await resolveLaunchConversation(context)
+    if (!conversation) return undefined
+    book.upsertConversations([conversation])
+    ensureSendReady(conversation).catch(() => {}) // whoever needs it asks again
+    return conversation
+  }
+
   let isLaunched = false
 
   /** Answers the conversation to open, none for the list. Only what keeps the chat from working makes it fail. */
@@ -146,10 +155,9 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     state.error = ''
     const list = context.scene === 'conversation-list' ? loadConversationPage(1, true) : undefined
     try {
-      const [conversation] = await Promise.all([resolveLaunchConversation(context), manager.ensureConnected()])
+      const [conversation] = await Promise.all([prepareLaunchConversation(context), manager.ensureConnected()])
       await list
       isLaunched = true
-      if (conversation) book.upsertConversations([conversation])
       return conversation && state.conversationsById[conversation.id]
     } catch (failure) {
       throw new Error(failureText(failure, '聊天初始化失败'), { cause: failure })
