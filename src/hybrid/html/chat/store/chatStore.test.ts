@@ -1,10 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from '../gateway/ChatTransport'
 import { PelkoManager } from '../gateway/PelkoManager'
 import type { OssImagePayload } from '../messages/payloads'
-import type { ChatTransportMessage } from '../pelkoAdapter'
-import { answered, fakePage } from '../testing'
+import { fakePage } from '../testing'
 import { createChatStore, type ChatStore } from './chatStore'
+import { Line, Platform } from './testPlatform'
 
 const uploads: ((payload: OssImagePayload) => void)[] = []
 vi.mock('../media/upload', () => ({
@@ -12,104 +11,13 @@ vi.mock('../media/upload', () => ({
   uploadChatVideo: vi.fn(),
 }))
 
-/** The platform's side: conversations 1 and 2 with shops, whose groups are 11 and 12; the buyer is user 5, the shops 6. */
-class Platform {
-  readonly messages: ChatTransportMessage[] = []
-  readonly reads: string[] = []
-  readonly lines = new Set<Line>()
-  /** what becomes of the next message: its answer is lost, or the message itself */
-  loses: '' | 'answer' | 'message' = ''
-  isDown = false
-  private time = 1_000_000
-
-  say(groupId: string, text: string, senderId = '6'): ChatTransportMessage {
-    const deliveryDate = new Date((this.time += 1000))
-    const id = String(100 + this.messages.length)
-    const message = { id, deliveryDate, text, records: [], senderId, groupId, sequenceId: '' }
-    this.messages.push(message)
-    if (senderId !== '5') this.lines.forEach((line) => line.hear?.(message))
-    return message
-  }
-
-  record(id: string) {
-    const own = this.messages.filter(({ groupId }) => groupId === `1${id}`)
-    const last = own[own.length - 1]
-    return {
-      ...{ id, conversationType: 1, transportType: 2, pelkoGroupId: `1${id}`, title: `店${id}`, unreadCount: 0 },
-      ...{ lastMessageId: last?.id, lastMessageTime: last?.deliveryDate.toISOString(), lastMessagePreview: last?.text },
-    }
-  }
-
-  answer(path: string): unknown {
-    const [, id = '', rest = ''] = /conversations\/(\d+)(.*)/.exec(path) ?? []
-    if (path.endsWith('/session')) {
-      const until = new Date(Date.now() + 3_600_000).toISOString()
-      const serverTime = new Date().toISOString()
-      return { pelkoUserId: '5', token: 't', gatewayUrl: 'ws://gateway.test', expiresAt: until, serverTime }
-    }
-    if (path.endsWith('/merchant')) return this.record('1')
-    if (path.endsWith('/page')) return { list: [this.record('2')], pageNum: 1, pages: 1 }
-    if (rest === '/prepare-send') return { conversationId: id, readyToSend: 1, pelkoGroupId: `1${id}` }
-    if (rest === '/read') return void this.reads.push(id)
-    return { ...this.record(id), shopId: `3${id}`, buyerNickname: '我', buyerAvatar: 'a.png' }
-  }
-
-  /** All connections break. */
-  cut(): void {
-    for (const line of [...this.lines]) line.lose()
-  }
-}
-
-class Line implements ChatTransport {
-  hear?: (message: ChatTransportMessage) => void
-  private fail = new Set<() => void>()
-
-  constructor(
-    private readonly platform: Platform,
-    private readonly onLost: () => void,
-  ) {}
-
-  async connect() {
-    if (this.platform.isDown) throw new Error('down')
-    this.platform.lines.add(this)
-  }
-  async disconnect() {
-    this.platform.lines.delete(this)
-  }
-  isConnected = () => this.platform.lines.has(this)
-  async probeConnection() {}
-  lose() {
-    this.platform.lines.delete(this)
-    this.fail.forEach((fail) => fail())
-    this.onLost()
-  }
-  async queryHistory({ targetId, cursor, pageSize }: ChatHistoryQuery) {
-    const until = cursor?.deliveryDateEnd ?? Infinity
-    const found = this.platform.messages.filter((one) => one.groupId === targetId && one.deliveryDate <= until)
-    return found.reverse().slice(0, pageSize)
-  }
-  async sendMessage({ targetId, text }: ChatSendRequest) {
-    const { loses } = this.platform
-    this.platform.loses = ''
-    const message = loses === 'message' ? undefined : this.platform.say(targetId, text, '5')
-    if (message && !loses) return message
-    return new Promise<never>((_, reject) => this.fail.add(() => reject({ code: 301 })))
-  }
-  subscribe(hear: (message: ChatTransportMessage) => void) {
-    this.hear = hear
-    return () => (this.hear = undefined)
-  }
-}
-
 let platform: Platform
 let store: ChatStore
 let restore = () => {}
 beforeEach(() => {
   vi.useFakeTimers({ now: 2_000_000 })
   platform = new Platform()
-  restore = fakePage({
-    httpFetch: async (url) => answered(JSON.stringify({ data: platform.answer(url) })),
-  }).restore
+  restore = fakePage({ httpFetch: platform.httpFetch }).restore
   store = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
 })
 afterEach(() => {
@@ -163,7 +71,7 @@ it('loads all that a break has kept from the buyer, and counts it as unread', as
   platform.cut()
   await settle()
   expect(store.activeMessages.value.map(({ text }) => Number(text))).toEqual(Array.from({ length: 131 }, (_, i) => i))
-  expect(store.activeConversation.value?.unreadCount).toBe(130)
+  expect(store.activeConversation.value?.unreadCount).toBe(131)
 
   const last = store.activeMessages.value[130]
   store.markRead(last?.messageId ?? '')
@@ -171,9 +79,29 @@ it('loads all that a break has kept from the buyer, and counts it as unread', as
   expect([platform.reads, store.activeConversation.value?.unreadCount]).toEqual([['1'], 0])
 })
 
+it('leaves a way to what a break has kept from an empty conversation', async () => {
+  await open()
+  platform.lines.forEach((line) => (line.hear = undefined))
+  for (let i = 1; i <= 60; i++) platform.say('11', String(i))
+  platform.cut()
+  await settle()
+  await store.loadHistory(true)
+  expect(texts()).toHaveLength(60)
+})
+
+it('replaces a connection that has died without a word', async () => {
+  await open()
+  platform.lines.forEach((line) => (line.isSilent = true))
+  platform.say('11', '在吗')
+  void store.loadHistory()
+  await settle(15_000)
+  expect(texts()).toEqual(['在吗 sent'])
+})
+
 it('keeps what it knows of the open conversation, whatever the list says', async () => {
   await open()
   platform.say('11', '新的')
+  platform.listed = ['2']
   await store.loadConversationPage(1, true)
   expect(store.state.conversationOrder).toHaveLength(2)
   expect(store.activeConversation.value).toMatchObject({ shopId: '31', unreadCount: 1, lastMessagePreview: '新的' })

@@ -36,7 +36,8 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     const mine = generation
     return () => mine === generation
   }
-  const sending = createSending({ state, manager, book, outbox, lookAgain })
+  const noteConnection = (id: string) => history.noteConnection(id)
+  const sending = createSending({ state, manager, book, outbox, noteConnection, lookAgain })
   const { ensureSendReady } = sending
   const history = createHistory({ state, manager, book, outbox, ensureSendReady, isCurrent })
   const readMarks = createReadMarks(state, book)

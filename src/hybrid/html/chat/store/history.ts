@@ -1,13 +1,15 @@
+import { after } from '@/host/clock'
 import { failureText, toChatMessage } from '../messages/message'
 import { sdkErrorCode, targetOf, type ChatTransportMessage } from '../pelkoAdapter'
 import type { PelkoManager } from '../gateway/PelkoManager'
 import { isAfter, type MessageBook, type Position } from './messageBook'
 import type { Outbox } from './outbox'
-import type { ChatState, KnownConversation } from './state'
+import { withMember, type ChatState, type KnownConversation } from './state'
 
 const PAGE = 50
 const SESSION_CLOSED = 301
-const BEGINNING: Position = { deliveryDate: new Date(0), messageId: '' }
+/** ms after which a silent connection has to prove that it lives: one that the phone lost on its way never says so. */
+const PATIENCE = 8000
 
 interface Parts {
   state: ChatState
@@ -27,12 +29,17 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
   /** Up to here a conversation is complete; above it messages may be missing. */
   const gaps = new Map<string, Position>()
 
+  const setComplete = (id: string, isComplete: true | undefined) => {
+    state.historyCompletedByConversation = withMember(state.historyCompletedByConversation, id, isComplete)
+  }
+
   /** Has to be told before the first message that another connection brings. */
   function noteConnection(id: string): void {
     if (connections.get(id) === manager.connection) return
     connections.set(id, manager.connection)
     const newest = book.newestConfirmed(id)
     if (newest && !gaps.has(id)) gaps.set(id, newest)
+    if (!newest) setComplete(id, undefined) // it was empty, and may have begun meanwhile
   }
 
   async function query(conversation: KnownConversation, until?: Date, pageSize = PAGE) {
@@ -41,7 +48,9 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
       const { transportType, id } = conversation
       const targetId = targetOf(state.conversationsById[id] ?? conversation)
       const cursor = until && { deliveryDateEnd: until }
-      return manager.activeTransport.queryHistory({ transportType, targetId, cursor, pageSize })
+      const answer = manager.activeTransport.queryHistory({ transportType, targetId, cursor, pageSize })
+      const stopWaiting = after(PATIENCE, () => void manager.ensureConnected({ probe: true }).catch(() => {}))
+      return answer.finally(stopWaiting)
     }
     try {
       return await ask()
@@ -52,15 +61,11 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
     }
   }
 
-  function add(id: string, messages: readonly ChatTransportMessage[], unreadAfter?: Position): void {
+  function add(id: string, messages: readonly ChatTransportMessage[]): void {
     const own = messages.filter(({ senderId }) => senderId === manager.userId)
     const replaced = outbox.match(id, own)
     const added = messages.map((message) => toChatMessage(message, id, manager.userId))
-    book.addMessages(id, added, { replaced, unreadAfter })
-  }
-
-  const complete = (id: string) => {
-    state.historyCompletedByConversation = { ...state.historyCompletedByConversation, [id]: true }
+    book.addMessages(id, added, replaced)
   }
 
   async function loadOlder(conversation: KnownConversation, isValid: () => boolean): Promise<void> {
@@ -72,13 +77,12 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
     const messages = await query(conversation, until, PAGE + again)
     if (!isValid()) return
     add(id, messages)
-    if (messages.length < PAGE + again) complete(id)
+    if (messages.length < PAGE + again) setComplete(id, true)
   }
 
   /** One page, or after a break as many as it takes to come to what was here before. */
   async function loadNewest(conversation: KnownConversation, isValid: () => boolean): Promise<void> {
     const { id } = conversation
-    const unreadAfter = book.countedUntil(id) ?? BEGINNING
     let until: Date | undefined
     let pageSize = PAGE
     let connection: number | undefined
@@ -88,7 +92,7 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
       noteConnection(id)
       const isInterrupted = connection !== undefined && connection !== manager.connection
       connection = manager.connection
-      add(id, messages, unreadAfter)
+      add(id, messages)
       const oldest = messages[messages.length - 1]
       if (isInterrupted) {
         until = undefined // more may have been missed since the first page
@@ -96,10 +100,11 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
         continue
       }
       const isAll = messages.length < pageSize
-      if (isAll) complete(id)
+      if (isAll) setComplete(id, true)
       const gap = gaps.get(id)
       if (isAll || !gap || !oldest || !isAfter({ messageId: oldest.id, deliveryDate: oldest.deliveryDate }, gap)) {
         gaps.delete(id)
+        book.closeCount(id)
         return
       }
       until = oldest.deliveryDate

@@ -37,7 +37,9 @@ const positionOf = ({ lastMessageId, lastMessageTime }: LastMessage): Position |
 export function createMessageBook(state: ChatState) {
   /** The newest message of each conversation that the gateway knows, listed here or not. */
   const confirmedLast = new Map<string, LastMessage>()
-  /** Up to here `unreadCount` has counted. */
+  /** The newest message that `unreadCount` has counted. */
+  const newestCounted = new Map<string, Position>()
+  /** Up to here it has left none out; live messages may come before those that a break has kept back. */
   const countedUntil = new Map<string, Position>()
   /** How many messages were counted here, and not by the server. */
   const countedHere = new Map<string, number>()
@@ -79,14 +81,17 @@ export function createMessageBook(state: ChatState) {
     const confirmed = confirmedLast.get(id)
     if (!confirmed || (position && !isAfterLast(confirmed, position))) confirmedLast.set(id, last)
 
-    const counted = countedUntil.get(id)
+    const counted = newestCounted.get(id)
     const knowsMore = !!counted && (!position || isAfter(counted, position))
     const hasReadMore =
       !!known?.lastReadMessageId &&
       known.lastReadMessageId !== record.lastReadMessageId &&
       isMessageAfter(known.lastReadMessageId, record.lastReadMessageId)
     if (!known || !(knowsMore || hasReadMore)) {
-      if (position) countedUntil.set(id, position)
+      if (position) {
+        newestCounted.set(id, position)
+        countedUntil.set(id, position)
+      }
       return withLast({ ...known, ...record })
     }
     const { unreadCount, lastReadMessageId, lastReadTime } = known
@@ -109,15 +114,10 @@ export function createMessageBook(state: ChatState) {
   }
 
   /**
-   * Puts messages in their places. `replaced` are the local copies whose real messages these are. What others wrote
-   * after `unreadAfter`, by default after all that was counted, is unread when it is new here.
+   * Puts messages in their places. `replaced` are the local copies whose real messages these are. What others wrote is
+   * unread when it is new here and to the count.
    */
-  function addMessages(
-    id: string,
-    added: readonly ChatMessage[],
-    o: { replaced?: readonly string[]; unreadAfter?: Position } = {},
-  ): void {
-    const { replaced = [], unreadAfter = countedUntil.get(id) } = o
+  function addMessages(id: string, added: readonly ChatMessage[], replaced: readonly string[] = []): void {
     const byId = new Map(added.map((message) => [message.messageId, message]))
     const list = messagesOf(id).flatMap((message) => {
       if (message.clientMessageId && replaced.includes(message.clientMessageId)) return []
@@ -136,9 +136,9 @@ export function createMessageBook(state: ChatState) {
     const newest = [...confirmed].sort(compareMessages).pop()
     if (newest && !isAfterLast(confirmedLast.get(id), newest)) confirmedLast.set(id, lastOf(newest))
 
-    const unread = fresh.filter((message) => !message.isSelf && isAfter(message, unreadAfter))
+    const unread = fresh.filter((message) => !message.isSelf && isAfter(message, countedUntil.get(id)))
     const counted = unread.sort(compareMessages).slice(-1)[0]
-    if (counted && isAfter(counted, countedUntil.get(id))) countedUntil.set(id, counted)
+    if (counted && isAfter(counted, newestCounted.get(id))) newestCounted.set(id, counted)
     countedHere.set(id, (countedHere.get(id) ?? 0) + unread.length)
 
     const conversation = state.conversationsById[id]
@@ -160,7 +160,11 @@ export function createMessageBook(state: ChatState) {
       const last = confirmedLast.get(id)
       return last && positionOf(last)
     },
-    countedUntil: (id: string) => countedUntil.get(id),
+    /** No message is missing here: what comes next is new to the count. */
+    closeCount(id: string): void {
+      const newest = newestConfirmed(id)
+      if (newest && isAfter(newest, countedUntil.get(id))) countedUntil.set(id, newest)
+    },
     countedHere: (id: string) => countedHere.get(id) ?? 0,
 
     markFailed(id: string, clientMessageId: string): void {
@@ -181,6 +185,7 @@ export function createMessageBook(state: ChatState) {
 
     clear(): void {
       confirmedLast.clear()
+      newestCounted.clear()
       countedUntil.clear()
       countedHere.clear()
     },

@@ -1,0 +1,127 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { dice } from '../../../../../tests/roads/chaos/dice'
+import { PelkoManager } from '../gateway/PelkoManager'
+import { fakePage } from '../testing'
+import { createChatStore } from './chatStore'
+import { Line, Platform } from './testPlatform'
+
+const DAYS = 100
+const CONVERSATIONS = ['1', '2', '3']
+
+let restore = () => {}
+afterEach(() => {
+  restore()
+  vi.useRealTimers()
+})
+
+const settle = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const count = (texts: readonly string[], text: string) => texts.filter((one) => one === text).length
+
+/** Writes, reads and looks around while everything breaks; answers what the buyer sees wrong once all is well again. */
+async function spendDay(seed: number): Promise<unknown[]> {
+  vi.useFakeTimers({ now: 2_000_000_000 })
+  const luck = dice(seed)
+  const { chance, upTo, pick } = luck
+  const platform = new Platform(luck)
+  let isHidden = false
+  restore = fakePage({ isHidden: () => isHidden, httpFetch: platform.httpFetch }).restore
+  const store = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
+  const { state } = store
+  const someone = () => pick(CONVERSATIONS) ?? ''
+  const said: Record<string, string[]> = { 1: [], 2: [], 3: [] }
+  let isSending = false
+
+  const deeds: [share: number, act: () => void][] = [
+    [
+      6,
+      () => {
+        const id = state.activeConversationId
+        if (!id || isSending) return
+        const text = chance(0.3) ? '在吗' : `第${said[id]?.length}句`
+        said[id]?.push(text)
+        isSending = true
+        const done = () => void (isSending = false)
+        store.sendText(text).then(done, done)
+      },
+    ],
+    [3, () => Array.from({ length: chance(0.1) ? 70 : 1 }, () => platform.say(`1${someone()}`, '您好'))],
+    [1, () => Array.from({ length: 70 }, () => platform.say('11', '您好'))],
+    [2, () => platform.cut()],
+    [1, () => platform.lines.forEach((line) => (line.isSilent = true))],
+    [1, () => (platform.failing = chance(0.5) ? 0.3 : 0)],
+    [1, () => (platform.isDown = chance(0.5))],
+    [2, () => void ((isHidden = chance(0.5)), store.recover())],
+    [2, () => void ((isSending = false), store.openConversation(someone()))],
+    [1, () => store.leaveConversation()],
+    [1, () => void store.loadHistory(true)],
+    [2, () => readAll()],
+    [
+      1,
+      () => {
+        const jump = upTo(2_000_000) - 1_000_000
+        vi.setSystemTime(Date.now() + jump)
+        platform.ahead -= jump
+      },
+    ],
+  ]
+  const all = deeds.flatMap(([share, act]) => Array<() => void>(share).fill(act))
+  function readAll() {
+    const [last] = store.activeMessages.value.filter((one) => !one.isSelf).slice(-1)
+    if (last) store.markRead(last.messageId)
+  }
+
+  for (let i = upTo(150); i > 0; i--) platform.say(`1${someone()}`, '早', chance(0.5) ? '5' : '6')
+  const launch = store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31' })
+  await settle(1000)
+  void store.openConversation((await launch)?.id ?? '')
+  for (let step = 0; step < 60; step++) {
+    await settle(upTo(chance(0.1) ? 12_000 : 400))
+    pick(all)?.()
+  }
+
+  platform.isDown = isHidden = false
+  platform.failing = 0
+  void store.recover()
+  await settle(90_000)
+  store.leaveConversation()
+  void store.loadConversationPage(1, true)
+  await settle(2000)
+  const unread = () => CONVERSATIONS.map((id) => [state.conversationsById[id]?.unreadCount, platform.unreadOf(id)])
+  const wrong: unknown[] = unread().filter(([shown, real]) => shown !== real)
+
+  for (const id of CONVERSATIONS) {
+    void store.openConversation(id)
+    await settle(2000)
+    for (let i = 0; i < 9 && !state.historyCompletedByConversation[id]; i++) {
+      void store.loadHistory(true)
+      await settle(1000)
+    }
+    readAll()
+    await settle(2000)
+    const shown = store.activeMessages.value
+    const real = platform.messagesOf(id)
+    const [ids, realIds] = [
+      shown.filter(({ sendState }) => sendState !== 'failed').map(({ messageId }) => messageId),
+      real.map((one) => one.id),
+    ]
+    if (ids.join() !== realIds.join()) wrong.push({ ids, realIds })
+    const failed = shown.flatMap(({ sendState, text }) => (sendState === 'failed' ? text : []))
+    const arrived = real.flatMap(({ senderId, text }) => (senderId === '5' ? text : []))
+    for (const text of new Set(said[id])) {
+      const numbers = { asked: count(said[id] ?? [], text), arrived: count(arrived, text), failed: count(failed, text) }
+      if (numbers.asked !== numbers.arrived + numbers.failed) wrong.push({ text, ...numbers })
+    }
+    if (state.error) wrong.push(state.error)
+  }
+  wrong.push(...unread().filter((numbers) => numbers.some(Boolean)))
+  store.dispose()
+  return wrong
+}
+
+it(`ends ${DAYS} bad days with the same conversations on both sides`, async () => {
+  for (let seed = 1; seed <= DAYS; seed++) {
+    expect({ seed, wrong: await spendDay(seed) }).toEqual({ seed, wrong: [] })
+    restore()
+    vi.useRealTimers()
+  }
+})
