@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { resetPaginationPrefix } from '@/base/lists/paginationState'
 import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
+import { useAppStore } from '@/base/place/appStore'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useShopSearch } from '../search/useShopSearch'
 import { useShopTabs } from '../shell/useShopTabs'
@@ -89,6 +90,18 @@ test('the end of a category stays in sight until the buyer comes there again', a
   expect(activeSubCategoryId.value).toBe('')
 })
 
+test.each([
+  ['flour', 'flour'],
+  ['strong', 'strong'],
+  ['gone', 'flour'],
+])('another page that names the category %s gets the products of %s', async (wanted, shown) => {
+  answer = ({ url }) => (url.endsWith('categories') ? tree : { list: rows('1'), total: 1 })
+  useAppStore().setPendingCategoryId(wanted)
+  const { products } = await openAllProducts()
+  expect(asked.slice(1).map(({ url }) => url.split('/').pop())).toEqual([shown])
+  expect(products.list.value).toHaveLength(1)
+})
+
 test('only what has loaded counts as fresh', async () => {
   answer = () => Promise.reject(new Error('down'))
   const { categoryError, categories } = await openAllProducts()
@@ -140,7 +153,9 @@ test('a shop search pages on with the words that were searched for, and says whe
   answer = ({ data }) => ({ list: rows(`${data.keyword}${data.cursor ?? ''}`), hasMore: true, nextCursor: 'n' })
   const { result: search } = inPage(() => useShopSearch(), { query: { shopId: '7' } })
   expect([search.hasSearched.value, asked]).toEqual([false, []])
-  await search.search('黄油')
+  const first = search.search('黄油')
+  expect([search.loading.value, asked]).toEqual([true, []]) // the phone looks for its place
+  await first
   search.keyword.value = '面粉'
   await search.loadMore()
   expect(search.list.value.map(({ id }) => id)).toEqual(['黄油', '黄油n'])
@@ -149,7 +164,9 @@ test('a shop search pages on with the words that were searched for, and says whe
   await search.search('面粉')
   expect(search.hasFailed.value).toBe(true)
   answer = ({ data }) => ({ list: rows(String(data.keyword)), hasMore: false, nextCursor: null })
-  await search.refresh()
+  const retry = search.refresh()
+  expect([search.loading.value, search.list.value]).toEqual([true, []]) // not the old words' rows
+  await retry
   expect([search.hasFailed.value, search.list.value.map(({ id }) => id)]).toEqual([false, ['面粉']])
 })
 

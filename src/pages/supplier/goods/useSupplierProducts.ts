@@ -36,7 +36,11 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
   const subIndex = computed(() => subCategories.value.findIndex(({ id }) => id === activeSubCategoryId.value) + 1)
 
   async function select(categoryId: string, subCategoryId = ''): Promise<void> {
-    if (categoryId === activeCategoryId.value && subCategoryId === activeSubCategoryId.value) return
+    if (categoryId !== activeCategoryId.value || subCategoryId !== activeSubCategoryId.value) {
+      await show(categoryId, subCategoryId)
+    }
+  }
+  async function show(categoryId: string, subCategoryId: string): Promise<void> {
     activeCategoryId.value = categoryId
     activeSubCategoryId.value = subCategoryId
     rightScrollTop.value = 1 - rightScrollTop.value
@@ -78,6 +82,7 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
       if (!answer.some(({ id }) => id === activeCategoryId.value)) {
         activeCategoryId.value = answer[0]?.id ?? ''
         activeSubCategoryId.value = ''
+        products.reset()
       }
       return true
     } catch (failure) {
@@ -90,15 +95,13 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
     }
   }
 
-  /** Another page may name a category of either level. */
-  function open(id: string): Promise<void> | undefined {
-    const primary = categories.value.find((one) => one.id === id || one.children?.some((child) => child.id === id))
-    return primary && select(primary.id, primary.id === id ? '' : id)
-  }
-
+  /** `wanted`: another page may name a category of either level. */
   async function load(wanted = ''): Promise<void> {
     const hasTree = await loadCategories()
-    if (wanted) await open(wanted)
+    const primary = categories.value.find(
+      ({ id, children }) => id === wanted || children?.some((child) => child.id === wanted),
+    )
+    if (primary) await show(primary.id, primary.id === wanted ? '' : wanted)
     else if (activeCategoryId.value) await products.refresh()
     if (hasTree && !products.error.value) gate.markPageRefreshed()
   }

@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
 import { errorMessageOf } from '@/base/request/showError'
@@ -30,16 +31,29 @@ export function useShopSearch() {
     { getKey: () => `${shopId.value}|${locationKey(productLocation.value)}`, logText: '[ShopSearch] 搜索失败:' },
   )
 
+  const searches = newestWins()
+  /** also while the phone looks for its place */
+  const isSearching = ref(false)
+
   /** The old rows stay until the new ones are there, or until it is clear that none will come. */
   async function search(words: string): Promise<void> {
+    const isNewest = searches.start()
+    if (hasFailed.value) results.reset()
     keyword.value = words
     searched.value = words
+    isSearching.value = true
     await initCurrentAddressFromLocation()
-    if (searched.value !== words) return // a newer search is on its way
+    if (!isNewest()) return
     do await results.reload()
-    while (!results.isCurrent()) // the place has changed meanwhile
-    if (searched.value === words && !results.error.value && !results.loading.value) shownFor.value = words
+    while (isNewest() && !results.isCurrent()) // the place has changed meanwhile
+    if (!isNewest()) return
+    isSearching.value = false
+    if (!results.error.value) shownFor.value = words
   }
+  /** the first page of what was searched for did not come */
+  const hasFailed = computed(
+    () => !isSearching.value && results.error.value !== undefined && shownFor.value !== searched.value,
+  )
 
   onPageLoad((query) => {
     try {
@@ -55,14 +69,13 @@ export function useShopSearch() {
     shopId,
     keyword,
     list: results.list,
-    loading: results.loading,
+    loading: computed(() => isSearching.value || results.loading.value),
     error: results.error,
     hasMore: results.hasMore,
     hasSearched: computed(() => searched.value !== undefined),
-    /** the first page of what was searched for did not come */
-    hasFailed: computed(() => results.error.value !== undefined && shownFor.value !== searched.value),
+    hasFailed,
     search: (words: string) => (shopId.value ? search(words) : undefined),
     refresh: () => search(searched.value ?? ''),
-    loadMore: results.loadMore,
+    loadMore: async () => void (isSearching.value || (await results.loadMore())),
   }
 }
