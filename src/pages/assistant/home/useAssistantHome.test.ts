@@ -57,7 +57,8 @@ test('without any book the page says that it failed, and tries again', async () 
   expect(hasNoBook.value).toBe(false)
 })
 
-test('a deleted bill is gone although nothing can be loaded after it', async () => {
+test('a deleted bill and its money are gone although nothing can be loaded after it', async () => {
+  backend.answers['book/monthlyStatistics'] = { incomeAmount: 10, expenseAmount: 5.3, profitAmount: 4.7, billCount: 3 }
   const { ledger, reload } = await openHome()
   const { deleteLedgerBill } = useBillRows(ledger, reload)
   const [bill] = ledger.bills.value as [LedgerBill]
@@ -65,6 +66,7 @@ test('a deleted bill is gone although nothing can be loaded after it', async () 
   await Promise.all([deleteLedgerBill(bill), deleteLedgerBill(bill)])
   await settle()
   expect([ledger.bills.value, count('bill/delete')]).toEqual([[], 1])
+  expect(ledger.summary.value).toMatchObject({ expenseAmount: 0.3, profitAmount: 9.7, billCount: 2 })
   expect(backend.toasts).toContain('已删除')
   expect(backend.toasts).not.toContain('删除失败，请重试')
 })

@@ -36,7 +36,7 @@ export function useBillRows(ledger: Ledger, reload: () => Promise<void>) {
       if (!confirm) return
       openedBillId.value = ''
       await deleteBill(bill.id)
-      ledger.dropBill(bill.id)
+      ledger.dropBill(bill)
       toast({ title: '已删除' })
       void reload()
     } catch (failure) {

@@ -24,6 +24,7 @@ import {
   type LedgerPendingCount,
   type LedgerPendingGroup,
 } from './ledgerApi'
+import { toCents } from './money'
 import type { LedgerSession } from './session'
 import type { LedgerBooks } from './useLedgerBooks'
 
@@ -42,6 +43,14 @@ const readPending = (answer: LedgerPendingCount | null) => ({
   orderCount: toFiniteNumber(answer?.orderCount),
   refundCount: toFiniteNumber(answer?.refundCount),
 })
+
+/** The sums of a day or a month after one of its bills is gone. */
+function withoutBill<T extends LedgerMonthlySummary>(sums: T, { type, amount }: LedgerBill): T {
+  const side = Number(type) === 1 ? 'incomeAmount' : 'expenseAmount'
+  const left = { ...sums, [side]: (toCents(sums[side]) - toCents(amount)) / 100 }
+  const [income, profit] = [toCents(left.incomeAmount), toCents(left.incomeAmount) - toCents(left.expenseAmount)]
+  return { ...left, profitAmount: profit / 100, profitRate: income ? (profit / income) * 100 : 0 }
+}
 
 /** What the home shows of the current book's month: sums, budget, bills, statistics, and what waits to be noted. */
 export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerBooks) {
@@ -219,12 +228,20 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
   })
   const loadStatistics = async (): Promise<void> => (bookId.value ? statistics.run() : undefined)
 
-  /** Gone on the server: it goes here too, whether or not the next load comes. */
-  function dropBill(id: string): void {
-    const without = (list: LedgerBill[]) => list.filter((bill) => !isSameId(bill.id, id))
-    if (bills.status.value === 'ready') bills.take(monthKey(), without(bills.value.value))
+  /** Gone on the server: it and its money go here too, whether or not the next load comes. */
+  function dropBill(gone: LedgerBill): void {
+    const without = (list: LedgerBill[]) => list.filter((bill) => !isSameId(bill.id, gone.id))
+    const holdsIt = (list: LedgerBill[]) => list.some((bill) => isSameId(bill.id, gone.id))
     const { days, ...paging } = grouped.value.value
-    const left = days.map((day) => ({ ...day, bills: without(day.bills) })).filter((day) => day.bills.length)
+    const sums = summary.value.value
+    if (sums && (holdsIt(bills.value.value) || days.some((day) => holdsIt(day.bills)))) {
+      const billCount = sums.billCount && sums.billCount - 1
+      summary.take(monthKey(), { ...withoutBill(sums, gone), billCount })
+    }
+    if (bills.status.value === 'ready') bills.take(monthKey(), without(bills.value.value))
+    const left = days
+      .map((day) => (holdsIt(day.bills) ? { ...withoutBill(day, gone), bills: without(day.bills) } : day))
+      .filter((day) => day.bills.length)
     if (grouped.status.value === 'ready') grouped.take(groupedKey(), { ...paging, days: left })
   }
 
