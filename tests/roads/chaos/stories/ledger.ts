@@ -7,9 +7,9 @@ import { leaveApp, logInOn, look, tapOn } from '../hurriedPhone'
 import type { BadDay, Story } from '../runChaos'
 
 /**
- * Two partners write into one book, on phones and a network that do their worst. Each bill has an amount of its own, so
- * that the book tells in the end whether one is missing or stands twice. After a pull on both phones each must show the
- * sums that the server has.
+ * Two partners write into one book, and now and then into their own ones, on phones and a network that do their worst.
+ * Each bill has an amount of its own, so that the books tell in the end whether one is missing, stands twice or in the
+ * wrong book. After a pull on both phones each must show the sums that the server has.
  */
 
 const CALLS = [
@@ -24,21 +24,29 @@ const CALLS = [
   'GET apis/ledger/buyer/category/list',
 ]
 
+const TEAM = '合伙账本'
+const OWN = '我的个人账本'
+
 interface Partner {
   name: string
+  own: Book
   /** as the book names him */
   nickname: string
   page: Page
   /** the amount on the keypad, while a bill is open */
   entry?: number
+  /** what stood there before, since the bill was opened */
+  replaced: number[]
   /** what the last bill was saved with; the list may still show what it was before */
   saved?: number
 }
 interface Bookkeeping extends BadDay {
   book: Book
   partners: Partner[]
-  /** amounts that must stand in the book, each once */
+  /** amounts that must stand in the books, each once */
   wanted: Set<number>
+  /** the book that was named above the keypad when they were saved */
+  places: Map<number, string>
   /** whether they were deleted only the server knows: the phone may have heard nothing */
   doubtful: Set<number>
   newAmount(): number
@@ -80,7 +88,8 @@ async function openBook(day: BadDay): Promise<Bookkeeping> {
     return { id, ...login } satisfies Buyer
   })
   const [owner, partner] = buyers as [Buyer, Buyer]
-  const book = addBook(owner.id, { bookType: 1, bookName: '合伙账本' })
+  const book = addBook(owner.id, { bookType: 1, bookName: TEAM })
+  const owns = buyers.map(({ id }) => addBook(id, { bookType: 2, bookName: OWN }))
   addMember(book.id, partner.id, { codes: ['LEDGER_BILL_VIEW_ALL', 'LEDGER_BUDGET_VIEW'] })
   const wanted = new Set<number>()
   fillBook(book, [owner.id, partner.id], wanted)
@@ -93,9 +102,10 @@ async function openBook(day: BadDay): Promise<Bookkeeping> {
   }
   const partners = pages.map((page, i) => ({
     ...{ name: i ? 'partner' : 'owner', page, nickname: db.login.buyers.get(buyers[i]?.id ?? '')?.nickname ?? '' },
+    ...{ own: owns[i] as Book, replaced: [] },
   }))
   let last = 200
-  return { ...day, book, wanted, doubtful: new Set(), partners, newAmount: () => ++last }
+  return { ...day, book, wanted, places: new Map(), doubtful: new Set(), partners, newAmount: () => ++last }
 }
 
 // --- what a hand does
@@ -123,10 +133,17 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
   const say = (text: string) => story.push(`${name}: ${text}`)
 
   if (buttons.includes('取消')) return void (await tapOn(page, '取消', 1)) // a question that came late
+  if (page.url().includes('assistant/book-list')) {
+    const name = pick([TEAM, TEAM, OWN]) ?? TEAM
+    say(`takes ${name}`)
+    return void (await takeBook(page, name))
+  }
   if (page.url().includes('assistant/record')) {
     // a bill that was deleted meanwhile never comes
-    if (buttons.includes('重试')) return void (await tapOn(page, chance(0.1) ? '返回' : '重试', 1))
-    if (!buttons.includes('完成')) {
+    if (buttons.includes('重试')) return chance(0.1) ? giveUp(keeping, partner) : void (await tapOn(page, '重试', 1))
+    const title = buttons.find((text) => text.startsWith('当前记入'))
+    if (title && chance(0.06)) return void (await tapOn(page, title, 1))
+    if (!buttons.includes('完成') || chance(0.1)) {
       await tapOn(page, pick(['鸡蛋', '包装耗材']) ?? '鸡蛋', 1)
       return
     }
@@ -134,6 +151,7 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
     const isOwnChoice = partner.entry !== undefined && shown === partner.entry
     if (!isOwnChoice || chance(0.25)) {
       // what stood there before is not wanted any more, whether or not it has reached the server
+      partner.replaced.push(partner.entry ?? shown ?? 0)
       wanted.delete(partner.entry ?? shown ?? 0)
       partner.entry = newAmount()
       wanted.add(partner.entry)
@@ -142,14 +160,14 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
       return
     }
     const taps = 1 + upTo(1)
-    partner.saved = partner.entry
     say(`saves ${partner.entry}${taps > 1 ? ' with two taps' : ''}`)
-    await tapOn(page, '完成', taps)
-    return
+    return save(keeping, partner, taps)
   }
   partner.entry = undefined
+  partner.replaced = []
   if (buttons.includes('重试')) await tapOn(page, '重试', 1)
   else if (chance(0.1)) await leaveApp(page, upTo(60))
+  else if (chance(0.06)) await tapOn(page, /^(合伙|我的个人)账本/, 1)
   else if (chance(0.2)) await tapOn(page, pick(['总览', '明细', '统计']) ?? '总览', 1)
   else if (chance(0.2)) await pull(page)
   else if (chance(0.3)) await changeBill(partner, say)
@@ -157,13 +175,42 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
   else await tapOn(page, '记一笔', 1)
 }
 
+async function save({ places, book }: Bookkeeping, partner: Partner, taps: number): Promise<void> {
+  const { page, entry = 0, own } = partner
+  const title = (await look(page)).find((text) => text.startsWith('当前记入'))
+  const place = title ? (title.includes(TEAM) ? book.id : own.id) : changedBill(page)?.bookId
+  if (place) places.set(entry, place)
+  partner.saved = entry
+  await tapOn(page, '完成', taps)
+}
+
+/** The bill that the page changes, as the server has it. */
+function changedBill(page: Page) {
+  const id = new URL(page.url()).searchParams.get('billId')
+  return db.ledger.bills.find((bill) => bill.id === id)
+}
+
+/** What was typed is left behind; whether an earlier tap has saved any of it only the server knows. */
+async function giveUp({ wanted, doubtful, story }: Bookkeeping, partner: Partner): Promise<void> {
+  const { page, name, entry = 0, replaced } = partner
+  story.push(`${name}: gives up ${entry}`)
+  for (const amount of [entry, ...replaced]) {
+    wanted.delete(amount)
+    doubtful.add(amount)
+  }
+  await tapOn(page, '返回', 1)
+}
+
+const takeBook = (page: Page, name: string): Promise<unknown> => tapOn(page, new RegExp(`^${name}`), 1)
+
 /** Taps the first of the partner's own bills, or what a swipe shows behind it; answers with its amount. */
 const touchOwnBill = ({ page, nickname }: Partner, part: '.bill' | '.delete'): Promise<number> =>
   page
     .evaluate(
       ([name, selector]) => {
         const rows = [...document.querySelectorAll<HTMLElement>('.ledger-bill-row:not(.deleting)')]
-        const row = rows.find((one) => one.querySelector<HTMLElement>('.member')?.innerText === name)
+        const writerOf = (row: HTMLElement) => row.querySelector<HTMLElement>('.member')?.innerText ?? name
+        const row = rows.find((one) => writerOf(one) === name)
         row?.querySelector<HTMLElement>(selector ?? '')?.click()
         return Number(row?.querySelector<HTMLElement>('.amount')?.innerText.replace(/[^\d.]/g, '') ?? 0)
       },
@@ -210,19 +257,20 @@ async function pull(page: Page): Promise<void> {
 
 // --- what must be true
 
+const billsOf = (id: string) => db.ledger.bills.filter((bill) => bill.bookId === id)
+
 function serverSums({ id }: Book) {
   const month = time().slice(0, 7)
-  const bills = db.ledger.bills.filter((bill) => bill.bookId === id && bill.billDate.startsWith(month))
+  const bills = billsOf(id).filter((bill) => bill.billDate.startsWith(month))
   const days = new Map<string, number>()
   for (const { billDate, amount } of bills) days.set(billDate, (days.get(billDate) ?? 0) + amount)
   const yuan = (cents: number) => `¥${(cents / 100).toLocaleString('en-US')}`
   return {
-    month: yuan(bills.reduce((sum, { amount }) => sum + amount, 0)),
+    month: bills.length ? yuan(bills.reduce((sum, { amount }) => sum + amount, 0)) : '暂无数据',
     days: [...days]
       .sort()
       .reverse()
       .map(([date, sum]) => `${Number(date.slice(5, 7))}月${Number(date.slice(8))}日 ${yuan(sum)}`),
-    amounts: bills.map(({ amount }) => amount / 100).sort((a, b) => a - b),
   }
 }
 
@@ -258,12 +306,13 @@ async function settle(keeping: Bookkeeping, luck: Dice): Promise<string | undefi
     const { page, name } = partner
     for (let tries = 0; ; tries++) {
       const buttons = await look(page)
-      const isEntering = page.url().includes('assistant/record')
+      const isEntering = /assistant\/(record|book-list)/.test(page.url())
       if (!isEntering && !buttons.includes('取消')) break
       if (tries > 80) return `${name} can't finish a bill: ${buttons.join(' | ')}`
       const isReady = partner.entry !== undefined && (await shownAmount(page)) === partner.entry
-      if (tries > 20 && buttons.includes('重试')) await tapOn(page, '返回', 1)
-      else if (isReady && buttons.includes('完成')) await tapOn(page, '完成', 1)
+      const isGone = page.url().includes('billId') && !changedBill(page) // deleted meanwhile
+      if (isGone || (tries > 20 && buttons.includes('重试'))) await giveUp(keeping, partner)
+      else if (isReady && buttons.includes('完成')) await save(keeping, partner, 1)
       else await act(keeping, partner, patient)
       await page.waitForTimeout(60)
     }
@@ -272,13 +321,21 @@ async function settle(keeping: Bookkeeping, luck: Dice): Promise<string | undefi
   return undefined
 }
 
-async function compare({ partners, book, wanted, doubtful }: Bookkeeping): Promise<string | undefined> {
-  const { month, days, amounts } = serverSums(book)
+async function compare({ partners, book, wanted, places, doubtful }: Bookkeeping): Promise<string | undefined> {
+  const bills = [book, ...partners.map(({ own }) => own)].flatMap(({ id }) => billsOf(id))
+  const amounts = bills.map(({ amount }) => amount / 100).sort((a, b) => a - b)
   const asked = [...wanted, ...amounts.filter((one, i) => doubtful.has(one) && amounts.indexOf(one) === i)]
   asked.sort((a, b) => a - b)
-  if (String(amounts) !== String(asked)) return `the book holds ${amounts}, and should hold ${asked}`
-  for (const { page, name } of partners) {
+  if (String(amounts) !== String(asked)) return `the books hold ${amounts}, and should hold ${asked}`
+  const strayed = bills.find(
+    ({ amount, bookId }) => wanted.has(amount / 100) && bookId !== (places.get(amount / 100) ?? bookId),
+  )
+  if (strayed) return `${strayed.amount / 100} is in the wrong book`
+
+  for (const { page, name, own } of partners) {
     await pull(page)
+    const isTeam = (await textOf(page)).includes(TEAM)
+    const { month, days } = serverSums(isTeam ? book : own)
     let shown = await phoneSums(page)
     const isRight = () => shown.month === month && String(shown.days) === String(days)
     for (let look = 0; look < 20 && !isRight(); look++) {
