@@ -1,4 +1,4 @@
-import { httpClient, type RequestOptions } from '@/base/request/request'
+import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
 
 /** A shipping address of the buyer. */
@@ -34,21 +34,21 @@ export function getDefaultShippingAddress(options?: RequestOptions): Promise<Add
 }
 
 export function getShippingAddress(addressId: string): Promise<Address | null> {
-  return httpClient.get(`${families.address}/getDetail`, { addressId })
+  return httpClient.get(`${families.address}/getDetail`, { addressId }, quiet)
 }
 
 export function createShippingAddress(body: AddressSaveRequest): Promise<Address> {
-  return httpClient.post(`${families.address}/add`, body)
+  return httpClient.post(`${families.address}/add`, body, quiet)
 }
 
 export function updateShippingAddress(body: AddressSaveRequest): Promise<Address> {
-  return httpClient.post(`${families.address}/update`, body)
+  return httpClient.post(`${families.address}/update`, body, quiet)
 }
 
 export function deleteShippingAddress(addressId: string): Promise<unknown> {
-  return httpClient.post(`${families.address}/delete`, { addressId })
+  return httpClient.post(`${families.address}/delete`, { addressId }, quiet)
 }
 
 export function setDefaultShippingAddress(addressId: string): Promise<unknown> {
-  return httpClient.post(`${families.address}/setDefault`, { addressId })
+  return httpClient.post(`${families.address}/setDefault`, { addressId }, quiet)
 }

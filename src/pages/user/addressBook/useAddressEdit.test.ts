@@ -116,7 +116,7 @@ test('a new address whose default fails to be set is not created a second time',
   handleDefaultChange(true)
   answers.setDefault = () => new Error('系统繁忙')
   await handleSave()
-  expect([texts, backs]).toEqual([['系统繁忙', '系统繁忙'], 0])
+  expect([texts, backs]).toEqual([['系统繁忙'], 0])
 
   answers.setDefault = () => null
   void handleSave()
