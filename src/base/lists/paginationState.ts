@@ -11,7 +11,7 @@ export interface PaginationState<T> {
   hasMore: Ref<boolean>
   /** the last page that was loaded */
   page: Ref<number>
-  /** no page has come yet, since creation or the last reset */
+  /** the first page is still to come, since creation, the last reset or a refresh that failed */
   isFresh: boolean
   /** A load answers into the list only while this is what it was at its start. */
   generation: number

@@ -68,6 +68,20 @@ test('after a failed first page the next load asks for page 1 again', async () =
   expect(fetchPage.mock.calls.map(([{ page }]) => page)).toEqual([1, 1, 2, 1])
 })
 
+test('after a failed refresh the next load replaces the shown rows', async () => {
+  const { fetchPage, waiting } = slowServer()
+  const { list, loading, loadMore, refresh } = usePagination(fetchPage)
+  waiting[0]?.answer({ list: rows(1, 3) })
+  await vi.waitFor(() => expect(loading.value).toBe(false))
+  const refreshed = refresh()
+  waiting[1]?.fail()
+  await refreshed
+  const retried = loadMore()
+  waiting[2]?.answer({ list: rows(2, 2) })
+  await retried
+  expect([ids(list.value), fetchPage.mock.calls.map(([{ page }]) => page)]).toEqual(['2,3', [1, 1, 1]])
+})
+
 test('a changed filter resets and refreshes, and the older answer is dropped', async () => {
   const { fetchPage, waiting } = slowServer()
   const { list, loading, refresh, reset } = usePagination(fetchPage)

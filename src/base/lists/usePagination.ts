@@ -26,7 +26,7 @@ export interface PaginationOptions<T> {
 /**
  * A list that grows page by page. A refresh counts from its call on: the answer of an older load is dropped, since it may
  * be older than the change that made the page ask again. `reset()` before it also takes the shown rows away, for another
- * filter or another place.
+ * filter or another place. When a refresh fails, the next load asks for the first page again.
  */
 export function usePagination<T>(
   fetchPage: (request: PageRequest) => Promise<FetchedPage<T>>,
@@ -53,6 +53,7 @@ export function usePagination<T>(
     } catch (failure) {
       if (!isCurrent()) return
       error.value = failure
+      if (!isAppending) state.isFresh = true
       log('error', '[usePagination] 加载失败:', failure)
     } finally {
       if (isCurrent()) loading.value = false
@@ -65,7 +66,7 @@ export function usePagination<T>(
   }
 
   async function loadMore(): Promise<void> {
-    if (hasMore.value && !loading.value) await load(state.isFresh ? 1 : page.value + 1, true)
+    if (hasMore.value && !loading.value) await (state.isFresh ? load(1, false) : load(page.value + 1, true))
   }
 
   /** What has left the server's list leaves this one. The pages behind have moved up, so the next one follows the rows held. */
