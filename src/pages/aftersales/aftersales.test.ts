@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import type { Aftersale } from '@/shared/aftersale/aftersales'
+import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import { useAftersaleDetail } from './useAftersaleDetail'
 import { toAftersaleCard } from './useAftersaleList'
 import { useReturnShipment } from './useReturnShipment'
@@ -77,7 +78,7 @@ it('asks once, and takes a lost answer for what the record says', async () => {
   result.handleAction('cancel')
   await pass(10)
   expect(said).toEqual(['确定申请平台介入本次售后吗？', '已申请平台介入'])
-  expect([countOf('handle'), result.statusView.value.title, result.operating.value]).toEqual([1, '平台审核中', false])
+  expect([countOf('handle'), result.statusView.value.title, result.isBusy.value]).toEqual([1, '平台审核中', false])
 })
 
 it('asks the server once for each deadline that has passed', async () => {
@@ -87,6 +88,35 @@ it('asks the server once for each deadline that has passed', async () => {
   for (let i = 0; i < 3; i++) result.handleDeadlineFinish()
   await pass(10)
   expect(countOf('getDetail')).toBe(2)
+})
+
+it('offers nothing that another page has just done', async () => {
+  record = { id: '1', status: 1 }
+  const { result, emit } = inPage(useAftersaleDetail, { query })
+  await pass(10)
+  notifyOrderDataChanged()
+  emit('show')
+  result.handleAction('cancel')
+  await pass(10)
+  expect(said).toEqual([])
+  emit('show') // nothing has changed this time
+  result.handleAction('cancel')
+  await pass(10)
+  expect(said).toEqual(['确定取消本次售后申请吗？', '已取消申请'])
+})
+
+it('shows evidence by links that are still good', async () => {
+  const shown: string[][] = []
+  const undoPreview = replaceHost({ media: { previewImage: async ({ urls }) => void shown.push(urls) } })
+  record = { id: '1', evidenceImages: ['old'] }
+  const { result } = inPage(useAftersaleDetail, { query })
+  await pass(10)
+  record = { id: '1', evidenceImages: ['new'] }
+  await result.previewEvidence(0)
+  await pass(280_000)
+  await result.previewEvidence(0)
+  expect(shown).toEqual([['old'], ['new']])
+  undoPreview()
 })
 
 it('sends a parcel once, and leaves when the buyer is there again', async () => {

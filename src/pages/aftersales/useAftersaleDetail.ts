@@ -12,6 +12,7 @@ import { sendOnce } from '@/base/request/sendOnce'
 import { showError, showFailure } from '@/base/request/showError'
 import { toText, toTrimmedId } from '@/base/values'
 import { now } from '@/host/clock'
+import { previewImage } from '@/host/media'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
 import {
@@ -22,7 +23,7 @@ import {
 } from '@/shared/aftersale/aftersales'
 import { aftersaleAmountText, buildAftersaleStatusView } from '@/shared/aftersale/aftersaleView'
 import { openCustomerService } from '@/shared/chat/customerService'
-import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { getOrderDataGeneration, notifyOrderDataChanged } from '@/shared/order/orderData'
 import { orderApi } from '@/shared/order/orders'
 
 const guide = (agreed: string, silent: string) => [
@@ -33,6 +34,8 @@ const guide = (agreed: string, silent: string) => [
 
 /** ms after which a picture that doesn't load is worth another look at the record */
 const EVIDENCE_PATIENCE = 60_000
+/** ms after which links are renewed before a preview; they are good for five minutes */
+const EVIDENCE_LIFE = 270_000
 
 interface Change {
   action: 'CANCEL' | 'ESCALATE'
@@ -74,10 +77,16 @@ export function useAftersaleDetail() {
   const operating = ref(false)
 
   let loadedAt = 0
+  let generation = getOrderDataGeneration()
+  /** Until the answer comes the page offers what another one has just done, such as sending the parcel. */
+  const isOutdated = ref(false)
+  const isBusy = computed(() => operating.value || isOutdated.value)
   const loads = newestWins()
   async function fetchDetail(): Promise<void> {
     if (!aftersaleId.value) return
     const isNewest = loads.start()
+    isOutdated.value ||= generation !== getOrderDataGeneration()
+    generation = getOrderDataGeneration()
     loading.value = true
     error.value = undefined
     try {
@@ -90,7 +99,7 @@ export function useAftersaleDetail() {
       error.value = failure
       if (page.isOnTop()) showError(failure, '获取售后详情失败')
     } finally {
-      if (isNewest()) loading.value = false
+      if (isNewest()) loading.value = isOutdated.value = false
     }
   }
 
@@ -103,6 +112,7 @@ export function useAftersaleDetail() {
   onPageShow(() => void fetchDetail())
 
   const statusView = computed(() => buildAftersaleStatusView(detail.value))
+  const evidenceImages = computed(() => detail.value?.evidenceImages ?? [])
 
   let finishedDeadline = ''
   /** The server may go on sending a deadline that has passed: it is asked once for each. */
@@ -166,7 +176,7 @@ export function useAftersaleDetail() {
     detail,
     loading,
     error,
-    operating,
+    isBusy,
     fetchDetail,
     statusView,
     deadline: computed(() => statusView.value.deadline),
@@ -176,15 +186,19 @@ export function useAftersaleDetail() {
         ? guide('请按退货地址寄回商品，并填写快递单号', '退货')
         : guide('系统将发起原路退款', '退款'),
     ),
-    evidenceImages: computed(() => detail.value?.evidenceImages ?? []),
+    evidenceImages,
     displayAmount: computed(() => (detail.value ? aftersaleAmountText(detail.value) : '')),
     copyText: (text: string) => void (text && copyText(text)),
-    /** The links to private pictures are good for a few minutes only. */
     renewEvidence(): void {
       if (!loading.value && now() - loadedAt > EVIDENCE_PATIENCE) void fetchDetail()
     },
+    async previewEvidence(index: number): Promise<void> {
+      if (now() - loadedAt > EVIDENCE_LIFE) await fetchDetail()
+      const urls = evidenceImages.value
+      if (urls[index] && page.isOnTop()) await previewImage({ urls, current: index })
+    },
     handleAction(key: AftersaleAction): void {
-      if (!operating.value) void actions[key]()
+      if (!isBusy.value) void actions[key]()
     },
   }
 }
