@@ -23,7 +23,7 @@ import {
 } from '@/shared/aftersale/aftersales'
 import { aftersaleAmountText, buildAftersaleStatusView } from '@/shared/aftersale/aftersaleView'
 import { openCustomerService } from '@/shared/chat/customerService'
-import { getOrderDataGeneration, notifyOrderDataChanged } from '@/shared/order/orderData'
+import { notifyOrderDataChanged, useOrderDataAge } from '@/shared/order/orderData'
 import { orderApi } from '@/shared/order/orders'
 
 const guide = (agreed: string, silent: string) => [
@@ -77,16 +77,13 @@ export function useAftersaleDetail() {
   const operating = ref(false)
 
   let loadedAt = 0
-  let generation = getOrderDataGeneration()
-  /** Until the answer comes the page offers what another one has just done, such as sending the parcel. */
-  const isOutdated = ref(false)
+  const { isOutdated, startLoading } = useOrderDataAge(loading)
   const isBusy = computed(() => operating.value || isOutdated.value)
   const loads = newestWins()
   async function fetchDetail(): Promise<void> {
     if (!aftersaleId.value) return
     const isNewest = loads.start()
-    isOutdated.value ||= generation !== getOrderDataGeneration()
-    generation = getOrderDataGeneration()
+    const setAge = startLoading()
     loading.value = true
     error.value = undefined
     try {
@@ -94,12 +91,13 @@ export function useAftersaleDetail() {
       if (!isNewest()) return
       detail.value = answer
       loadedAt = now()
+      setAge()
     } catch (failure) {
       if (!isNewest()) return
       error.value = failure
       if (page.isOnTop()) showError(failure, '获取售后详情失败')
     } finally {
-      if (isNewest()) loading.value = isOutdated.value = false
+      if (isNewest()) loading.value = false
     }
   }
 

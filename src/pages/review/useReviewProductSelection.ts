@@ -3,7 +3,8 @@ import { newestWins } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
-import { orderApi, type BuyerOrder } from '@/shared/order/orders'
+import { useOrderDataAge } from '@/shared/order/orderData'
+import { orderApi, type BuyerOrder, type OrderItem } from '@/shared/order/orders'
 import {
   getItemReviewEntry,
   toReviewOrderItem,
@@ -22,15 +23,18 @@ export function useReviewProductSelection() {
   const loading = ref(false)
   const hasFailed = ref(false)
 
+  const { isOutdated, startLoading } = useOrderDataAge(loading)
   const loads = newestWins()
   async function fetchOrder(): Promise<void> {
     if (!ids.orderId) return
     const isNewest = loads.start()
+    const setAge = startLoading()
     loading.value = true
     try {
       const answer = await orderApi.getBuyerOrderDetail(ids)
       if (!isNewest()) return
       orderDetail.value = answer
+      setAge()
       hasFailed.value = false
     } catch (failure) {
       log('error', '[ReviewSelection] 获取订单商品失败:', failure)
@@ -43,11 +47,16 @@ export function useReviewProductSelection() {
   onPageLoad(({ orderId = '', subOrderId = '' }) => (ids = { orderId, subOrderId }))
   onPageShow(() => void fetchOrder())
 
+  function actionOf({ canReview, reviewStatus }: OrderItem): ReviewEntryState {
+    const entry = getItemReviewEntry(canReview, reviewStatus)
+    return isOutdated.value ? { ...entry, disabled: true } : entry
+  }
+
   return {
     products: computed(() =>
       (orderDetail.value?.items ?? []).map((item): SelectableProduct => ({
         ...toReviewOrderItem(item),
-        action: getItemReviewEntry(item.canReview, item.reviewStatus),
+        action: actionOf(item),
       })),
     ),
     loading,

@@ -1,17 +1,34 @@
+import { computed, ref, type Ref } from 'vue'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 
-let generation = 0
+const generation = ref(0)
 
 /** Told of every change; whoever adds one removes it when it goes away. */
 export const orderDataListeners = new Set<() => void>()
 
 /** A list loaded under another generation shows orders as they were. */
-export const getOrderDataGeneration = (): number => generation
+export const getOrderDataGeneration = (): number => generation.value
 
 /** After everything that changes an order as the buyer sees it: payments, after-sales, invoices and reviews too. */
 export function notifyOrderDataChanged(): void {
-  generation++
+  generation.value++
   orderDataListeners.forEach((listener) => listener())
   invalidatePageRefresh('/pages/order/list')
   invalidatePageRefresh('/pages/assistant/index') // what was paid or refunded waits there to be noted
+}
+
+/**
+ * For a page that loads its order anew on every show. Until that answer has come, `isOutdated` says that the buyer has
+ * changed orders since, perhaps on the page that he comes from: what is offered here may be what he has just done.
+ */
+export function useOrderDataAge(loading: Ref<boolean>) {
+  const shown = ref(generation.value)
+  return {
+    isOutdated: computed(() => loading.value && shown.value !== generation.value),
+    /** Before the request; the result is for the moment when its answer shows. */
+    startLoading(): () => void {
+      const asked = generation.value
+      return () => void (shown.value = asked)
+    },
+  }
 }

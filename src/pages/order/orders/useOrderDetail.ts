@@ -10,6 +10,7 @@ import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { openCustomerService } from '@/shared/chat/customerService'
 import type { AftersaleType } from '@/shared/aftersale/aftersales'
+import { useOrderDataAge } from '@/shared/order/orderData'
 import { orderApi, type BuyerOrder, type OrderItem } from '@/shared/order/orders'
 import { getOrderActionGroup, getOrderStatusText } from '@/shared/order/orderStatus'
 import { buildOrderActions, isShippedOrder, type OrderAction } from '../actions/orderActions'
@@ -44,6 +45,7 @@ export function useOrderDetail() {
     }
   })
 
+  const { isOutdated, startLoading } = useOrderDataAge(loading)
   const loads = newestWins()
   async function fetchOrderDetail({ resetCurrent = false } = {}): Promise<BuyerOrder | undefined> {
     // only the part that was cancelled: the main order goes on with the other shops' parts
@@ -51,6 +53,7 @@ export function useOrderDetail() {
     const { orderId, subOrderId } = query.value
     if (!orderId) return undefined
     const isNewest = loads.start()
+    const setAge = startLoading()
     loading.value = true
     if (resetCurrent) loaded.value = undefined
     try {
@@ -58,6 +61,7 @@ export function useOrderDetail() {
       const answer = await orderApi.getBuyerOrderDetail({ orderId, subOrderId })
       if (!isNewest()) return undefined
       loaded.value = answer
+      setAge()
       time.value = now()
       payUntil.value = payDeadlineOf(answer, time.value)
       loadFailure.value = undefined
@@ -133,11 +137,14 @@ export function useOrderDetail() {
       if (!order.value) return []
       const options = { hasTimeToPay: secondsToPay.value !== 0, offersReapply: false }
       const actions = buildOrderActions(order.value, options)
+      if (isOutdated.value) return actions.map((one) => ({ ...one, disabled: true }))
       return repurchasedId.value
         ? actions.map((one) => (one.key === 'repurchase' ? { ...one, text: '处理中...', disabled: true } : one))
         : actions
     }),
-    handleBottomAction: withOrder((shown, action: OrderAction) => handleOrderAction(shown, action)),
+    handleBottomAction: withOrder((shown, action: OrderAction) => {
+      if (!isOutdated.value) handleOrderAction(shown, action)
+    }),
     ...afterSales,
 
     handlePackageLogistics: withOrder(({ orderId, subOrderId }, { packageId, packageNo }: OrderPackageGroup) =>
