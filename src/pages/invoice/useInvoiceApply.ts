@@ -52,7 +52,7 @@ async function findOpenApplication(subOrderId: string): Promise<InvoiceApplicati
 /** Asks for the invoice of one shop's part of an order. */
 export function useInvoiceApply() {
   const { leaveAfter } = useOwnPage()
-  const { form, takeAnswer, resumeDraft } = useDraft(emptyApplicationForm)
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyApplicationForm)
   const subOrderId = ref('')
   const setting = shallowRef<InvoiceSetting>()
   const loading = ref(false)
@@ -124,6 +124,7 @@ export function useInvoiceApply() {
         send: async () => (await submitInvoiceApplication(toApplyRequest(id, sent))) ?? {},
         find: () => findOpenApplication(id),
       })
+      endDraft()
       notifyOrderDataChanged()
       invalidatePageRefresh(USER_PAGE)
       leaveAfter(0, () => void showResult(made))

@@ -80,7 +80,7 @@ export function useInvoiceDetail() {
     try {
       const choice = await actionSheet({ items: CANCEL_REASONS }).catch(() => undefined)
       const cancelReason = choice && CANCEL_REASONS[choice.index]
-      if (!cancelReason) return
+      if (!cancelReason || !isOnTop()) return // an ended login takes the page away, and not its question
       await sendOnce(`cancel invoice ${id}`, {
         async send() {
           await cancelInvoice({ subOrderId: subOrderId.value, cancelReason })

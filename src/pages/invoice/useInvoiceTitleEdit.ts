@@ -36,7 +36,7 @@ const LEAVE_AFTER = 400
 export function useInvoiceTitleEdit() {
   const { leaveAfter } = useOwnPage()
   /** `intention` names the new title, also when an ended login takes the page away between two tries. */
-  const { form, takeAnswer, resumeDraft } = useDraft({ ...emptyTitleForm, intention: '' })
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft({ ...emptyTitleForm, intention: '' })
 
   /** of the title to change; "" for a new one */
   const id = ref('')
@@ -115,6 +115,7 @@ export function useInvoiceTitleEdit() {
     const body = toTitleBody(form.value)
     try {
       await (id.value ? update(id.value, body) : add(body))
+      endDraft()
       toast({ title: '保存成功', icon: 'success' })
       leaveAfter(LEAVE_AFTER, () => void goBack())
     } catch (failure) {

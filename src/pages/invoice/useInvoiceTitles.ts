@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { quiet } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
@@ -14,6 +15,7 @@ const EDIT_PAGE = '/pages/invoice/title-edit'
 
 /** The buyer's saved titles: to manage, or for the application to choose one. */
 export function useInvoiceTitles({ autoFetch = true } = {}) {
+  const { isOnTop } = useOwnPage()
   const opener = openerChannel()
   const titles = shallowRef<InvoiceTitle[]>([])
   const loading = ref(false)
@@ -60,7 +62,8 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     deletingId.value = invoiceId
     try {
       const content = '确定删除该发票抬头吗？'
-      if (!(await modal({ title: '删除抬头', content, confirmText: '删除' })).confirm) return
+      const { confirm } = await modal({ title: '删除抬头', content, confirmText: '删除' })
+      if (!confirm || !isOnTop()) return // an ended login takes the page away, and not its question
       await sendOnce(`delete invoice title ${invoiceId}`, {
         async send() {
           await deleteInvoiceTitle(invoiceId)

@@ -42,6 +42,7 @@ interface ReviewSending {
   send: () => Promise<unknown>
   /** whether what was sent is in the buyer's review */
   isIn: (review: BuyerReview) => boolean
+  endDraft: () => void
 }
 
 /** How a review goes out and its page ends. What the messages call it: "评价", "追评". */
@@ -51,7 +52,7 @@ export function useReviewSending(logTag: string, noun: string, failureText: stri
   const submitting = ref(false)
 
   /** True when it was accepted. */
-  async function sendReview({ orderItemId, send, isIn }: ReviewSending): Promise<boolean> {
+  async function sendReview({ orderItemId, send, isIn, endDraft }: ReviewSending): Promise<boolean> {
     submitting.value = true
     try {
       await sendOnce(`${noun} ${orderItemId}`, {
@@ -64,6 +65,7 @@ export function useReviewSending(logTag: string, noun: string, failureText: stri
           return (review && isIn(review)) || undefined
         },
       })
+      endDraft()
       notifyOrderDataChanged()
       invalidatePageRefresh(USER_PAGE)
       toast({ title: `${noun}成功`, icon: 'success' })

@@ -11,7 +11,7 @@ import { reviewProblem, useReviewPictures, useReviewSending } from './reviewForm
 /** Adds a later word to a review. */
 export function useAdditionalReview() {
   const pictures = useReviewPictures()
-  const { form, resumeDraft } = useDraft({ content: '' }, { pictures: [pictures] })
+  const { form, resumeDraft, endDraft } = useDraft({ content: '' }, { pictures: [pictures] })
   const { submitting, sendReview } = useReviewSending('AdditionalReview', '追评', '提交追评失败')
 
   let orderItemId = ''
@@ -53,6 +53,7 @@ export function useAdditionalReview() {
       orderItemId,
       send: () => createAdditionalReview(body),
       isIn: ({ hasAdditional }) => hasAdditional === 1,
+      endDraft,
     })
   }
 

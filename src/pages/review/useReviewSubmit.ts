@@ -15,7 +15,7 @@ type ScoreName = 'scoreQuality' | 'scoreLogistics' | 'scoreService'
 /** Reviews one of the things that were bought with an order. */
 export function useReviewSubmit() {
   const pictures = useReviewPictures()
-  const { form, resumeDraft } = useDraft(
+  const { form, resumeDraft, endDraft } = useDraft(
     { content: '', scoreQuality: 5, scoreLogistics: 5, scoreService: 5, anonymous: false },
     { pictures: [pictures] },
   )
@@ -64,7 +64,7 @@ export function useReviewSubmit() {
     const images = pictures.objectKeys.value
     const { content, ...rest } = form.value
     const body = { orderItemId, ...rest, content: content.trim(), ...(images.length && { images }) }
-    return sendReview({ orderItemId, send: () => createReview(body), isIn: () => true })
+    return sendReview({ orderItemId, send: () => createReview(body), isIn: () => true, endDraft })
   }
 
   return {
