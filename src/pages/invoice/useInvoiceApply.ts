@@ -136,6 +136,7 @@ export function useInvoiceApply() {
   }
 
   return {
+    subOrderId,
     form,
     setting,
     loading,

@@ -144,6 +144,7 @@ export function useInvoiceDetail() {
   }
 
   return {
+    subOrderId,
     loading,
     hasFailed,
     fetchDetail,
