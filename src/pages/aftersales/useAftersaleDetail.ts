@@ -95,7 +95,7 @@ export function useAftersaleDetail() {
     } catch (failure) {
       if (!isNewest()) return
       error.value = failure
-      if (page.isOnTop()) showError(failure, '获取售后详情失败')
+      if (detail.value && page.isOnTop()) showError(failure, '获取售后详情失败') // else the page itself tells
     } finally {
       if (isNewest()) loading.value = false
     }

@@ -59,7 +59,6 @@ export function useReturnShipment() {
       detail.value = record
     } catch (failure) {
       error.value = failure
-      showError(failure, '获取退货信息失败')
     } finally {
       loading.value = false
     }

@@ -145,7 +145,7 @@ test('a search replaces the running load, and neither its rows nor its total mix
   const waiting: { keyword: unknown; answer: (page: object) => void }[] = []
   answers.findByPage = ({ pageSize, keyword }) =>
     pageSize === 1 ? { list: [], total: 25 } : new Promise((answer) => waiting.push({ keyword, answer }))
-  const { displayInvoiceList, handleSearch, tabs, hasFailed, loading } = inPage(useInvoiceCenter).result
+  const { displayInvoiceList, handleSearch, tabs, loadFailure, loading } = inPage(useInvoiceCenter).result
   await wait()
   void handleSearch(' 黄油 ')
   await wait()
@@ -158,5 +158,5 @@ test('a search replaces the running load, and neither its rows nor its total mix
 
   isOffline = true
   await handleSearch('面粉')
-  expect([displayInvoiceList.value, hasFailed.value, loading.value]).toEqual([[], true, false])
+  expect([displayInvoiceList.value, loadFailure.value !== undefined, loading.value]).toEqual([[], true, false])
 })

@@ -56,7 +56,7 @@ export function useInvoiceApply() {
   const subOrderId = ref('')
   const setting = shallowRef<InvoiceSetting>()
   const loading = ref(false)
-  const hasFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
 
   const invoiceContents = computed(() =>
     listOf(setting.value?.invoiceContents).map(({ code, name }): Content => ({
@@ -67,13 +67,13 @@ export function useInvoiceApply() {
 
   async function load(): Promise<void> {
     loading.value = true
-    hasFailed.value = false
+    loadFailure.value = undefined
     try {
       setting.value = await getInvoiceSetting(subOrderId.value)
       takeAnswer(invoiceContents.value[0] ?? {})
     } catch (failure) {
       log('error', '[InvoiceApply] 加载开票信息失败:', failure)
-      hasFailed.value = true
+      loadFailure.value = failure
     } finally {
       loading.value = false
     }
@@ -140,7 +140,7 @@ export function useInvoiceApply() {
     form,
     setting,
     loading,
-    hasFailed,
+    loadFailure,
     retry: load,
     submitting,
     invoiceAmount: computed(() => toFiniteNumber(setting.value?.invoiceAmount)),

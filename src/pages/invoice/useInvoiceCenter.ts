@@ -75,7 +75,7 @@ export function useInvoiceCenter() {
     searchText,
     displayInvoiceList: computed(() => shown.value.list.value.map(toInvoiceListItem)),
     loading: computed(() => shown.value.loading.value),
-    hasFailed: computed(() => shown.value.error.value !== undefined),
+    loadFailure: computed(() => shown.value.error.value),
     hasMore: computed(() => shown.value.hasMore.value),
     showEmpty: computed(() => shown.value.hasLoaded.value && !shown.value.list.value.length),
     titles,

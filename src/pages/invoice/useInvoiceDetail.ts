@@ -27,7 +27,7 @@ export function useInvoiceDetail() {
   let applicationId = ''
   const detail = shallowRef<InvoiceDetail>()
   const loading = ref(false)
-  const hasFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
 
   const application = computed(() => detail.value?.application ?? undefined)
   const order = computed(() => detail.value?.order ?? undefined)
@@ -48,10 +48,10 @@ export function useInvoiceDetail() {
       const answer = await getInvoiceDetail(subOrderId.value, applicationId)
       if (!isNewest()) return
       detail.value = answer
-      hasFailed.value = false
+      loadFailure.value = undefined
     } catch (failure) {
       log('error', '[InvoiceDetail] 获取发票详情失败:', failure)
-      if (isNewest()) hasFailed.value = true
+      if (isNewest()) loadFailure.value = failure
     } finally {
       if (isNewest()) loading.value = false
     }
@@ -146,7 +146,7 @@ export function useInvoiceDetail() {
   return {
     subOrderId,
     loading,
-    hasFailed,
+    loadFailure,
     fetchDetail,
     detail,
     application,

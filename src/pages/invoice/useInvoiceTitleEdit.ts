@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { quiet } from '@/base/request/request'
@@ -41,17 +41,17 @@ export function useInvoiceTitleEdit() {
   /** of the title to change; "" for a new one */
   const id = ref('')
   const loading = ref(false)
-  const hasFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
 
   async function load(): Promise<void> {
     loading.value = true
-    hasFailed.value = false
+    loadFailure.value = undefined
     try {
       takeAnswer(formOfTitle(await getInvoiceTitle(id.value)))
       resumeDraft(`invoice title ${id.value}`)
     } catch (failure) {
       log('error', '[InvoiceTitleEdit] 获取发票抬头失败:', failure)
-      hasFailed.value = true
+      loadFailure.value = failure
     } finally {
       loading.value = false
     }
@@ -128,7 +128,7 @@ export function useInvoiceTitleEdit() {
   return {
     form,
     loading,
-    hasFailed,
+    loadFailure,
     retry: load,
     submitting,
     pageTitle: computed(() => (id.value ? '编辑发票抬头' : '新增发票抬头')),

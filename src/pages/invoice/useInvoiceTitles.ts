@@ -20,6 +20,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
   const titles = shallowRef<InvoiceTitle[]>([])
   const loading = ref(false)
   const hasLoaded = ref(false)
+  const loadFailure = shallowRef<unknown>()
   const selectMode = ref(false)
 
   const loads = newestWins()
@@ -33,6 +34,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
       hasLoaded.value = true
     } catch (failure) {
       log('error', '[InvoiceTitles] 获取发票抬头失败:', failure)
+      loadFailure.value = failure
     } finally {
       if (isNewest()) loading.value = false
     }
@@ -89,6 +91,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     loading,
     /** false after `loading`: the titles could not be had */
     hasLoaded,
+    loadFailure,
     showEmpty: computed(() => hasLoaded.value && !loading.value && !titles.value.length),
     selectMode,
     deletingId,

@@ -21,7 +21,7 @@ export function useReviewProductSelection() {
   let ids = { orderId: '', subOrderId: '' }
   const orderDetail = shallowRef<BuyerOrder>()
   const loading = ref(false)
-  const hasFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
 
   const { isOutdated, startLoading } = useOrderDataAge(loading)
   const loads = newestWins()
@@ -35,10 +35,10 @@ export function useReviewProductSelection() {
       if (!isNewest()) return
       orderDetail.value = answer
       setAge()
-      hasFailed.value = false
+      loadFailure.value = undefined
     } catch (failure) {
       log('error', '[ReviewSelection] 获取订单商品失败:', failure)
-      if (isNewest()) hasFailed.value = true
+      if (isNewest()) loadFailure.value = failure
     } finally {
       if (isNewest()) loading.value = false
     }
@@ -60,7 +60,7 @@ export function useReviewProductSelection() {
       })),
     ),
     loading,
-    hasFailed,
+    loadFailure,
     fetchOrder,
     handleProductAction({ id, action }: SelectableProduct): void {
       if (!id || !action.visible || action.disabled) return

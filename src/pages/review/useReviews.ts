@@ -49,7 +49,7 @@ export function useReviews() {
   return {
     reviews: list,
     loading,
-    hasFailed: computed(() => error.value !== undefined),
+    loadFailure: error,
     isOrderReviews: computed(() => subOrderId.value !== ''),
     hasMore,
     fetchReviews: refresh,
