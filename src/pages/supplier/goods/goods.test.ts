@@ -5,6 +5,8 @@ import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { useAppStore } from '@/base/place/appStore'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
+import type { Address } from '@/shared/address/address'
 import { useShopSearch } from '../search/useShopSearch'
 import { useShopTabs } from '../shell/useShopTabs'
 import { goodRateText, minOrderText, saleCountText } from './figures'
@@ -168,6 +170,20 @@ test('a shop search pages on with the words that were searched for, and says whe
   expect([search.loading.value, search.list.value]).toEqual([true, []]) // not the old words' rows
   await retry
   expect([search.hasFailed.value, search.list.value.map(({ id }) => id)]).toEqual([false, ['面粉']])
+})
+
+test('a shop search begins anew when the place changes meanwhile', async () => {
+  const at = (district: string) =>
+    ({ addressId: '1', province: '浙江省', city: '杭州市', district, lng: 120, lat: 30 }) as Address
+  useUserStore().setCurrentAddress(at('西湖区'))
+  answer = ({ data }) => {
+    useUserStore().setCurrentAddress(at('滨江区'))
+    return { list: rows(String(data.district)), hasMore: false, nextCursor: null }
+  }
+  const { result: search } = inPage(() => useShopSearch(), { query: { shopId: '7', keyword: '黄油' } })
+  await settle()
+  expect(asked).toHaveLength(2)
+  expect([search.list.value.map(({ id }) => id), search.loading.value]).toEqual([['滨江区'], false])
 })
 
 test('a shop without a usable id is said to be closed', () => {

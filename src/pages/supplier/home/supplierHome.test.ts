@@ -48,7 +48,7 @@ beforeEach(() => {
         const path = url.replace(/\?.*/, '')
         sent.push(path)
         await hold
-        const answer = Object.entries(answers).find(([end]) => path.endsWith(end))?.[1]
+        const answer = await Object.entries(answers).find(([end]) => path.endsWith(end))?.[1]
         const refused = answer instanceof Error
         const data = refused ? { code: '500', message: answer.message } : { code: '0', data: answer }
         return { statusCode: 200, header: {}, data }
@@ -152,7 +152,7 @@ test.each(['the page it was tapped in', 'the next page of that shop'])(
   async (where) => {
     const first = open()
     await settled()
-    await first.result.toggleFavorite()
+    await first.result.handleToggleFavorite()
     logIn()
     if (where === 'the next page of that shop') open()
     else first.emit('show')
@@ -168,7 +168,7 @@ test.each(['the page it was tapped in', 'the next page of that shop'])(
 test('a visitor who comes back without a login has thought better of it', async () => {
   const first = open()
   await settled()
-  await first.result.toggleFavorite()
+  await first.result.handleToggleFavorite()
   first.emit('show')
   logIn()
   open()
@@ -176,12 +176,25 @@ test('a visitor who comes back without a login has thought better of it', async 
   expect(count('followShop')).toBe(0)
 })
 
-test('a tap sets what the button offered, also while the server is asked for the state', async () => {
+test('a tap on "收藏" never unfollows a shop whose state has yet to come', async () => {
+  logIn()
+  let tell = (_: number) => {}
+  answers.isFollowedShop = new Promise((resolve) => (tell = resolve))
+  const { result } = open()
+  await settled()
+  expect(result.runtimeContext.value?.shop.isFollowed).not.toBe(true)
+  const tapped = result.handleToggleFavorite()
+  tell(1)
+  await tapped
+  expect([count('followShop'), result.runtimeContext.value?.shop.isFollowed]).toEqual([0, true])
+})
+
+test('a tap sets what the button offered', async () => {
   logIn()
   answers.isFollowedShop = 1
   const { result } = open()
   await settled()
   expect(result.runtimeContext.value?.shop.isFollowed).toBe(true)
-  await result.toggleFavorite()
+  await result.handleToggleFavorite()
   expect([count('unfollowShop'), count('/followShop')]).toEqual([1, 0])
 })

@@ -33,10 +33,10 @@ export function useShopActions(getShop: () => RuntimeShop | undefined) {
   return {
     cart,
     /** Does what the button offered, whatever the server holds by now. */
-    toggleFavorite: () => act({ kind: 'favorite', followed: getShop()?.isFollowed !== true }),
-    addToCart: (spuId: string) => act({ kind: 'cart', spuId }),
+    handleToggleFavorite: () => act({ kind: 'favorite', followed: getShop()?.isFollowed !== true }),
+    handleCart: (spuId: string) => act({ kind: 'cart', spuId }),
     /** On every show, also back from the login: what is followed, and what was wished for before it. */
-    async resume(): Promise<void> {
+    async resumePendingAction(): Promise<void> {
       const action = takeShopAction(getShop()?.shopId ?? '')
       followState = askFollowState()
       await followState

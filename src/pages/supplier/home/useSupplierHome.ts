@@ -71,7 +71,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     const detail = await fetchShopDetail(id, { force })
     if (!detail || !shopId.value) return
     favorites.syncShopFavoriteStatus(shopId.value, detail.isFollowed, token)
-    void actions.resume()
+    void actions.resumePendingAction()
   }
   const { initCurrentAddressFromLocation } = useProductLocation()
 
@@ -84,7 +84,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     }
   })
   onPageShow(() => {
-    if (shopId.value && !loading.value) void actions.resume()
+    if (shopId.value && !loading.value) void actions.resumePendingAction()
   })
 
   const refresh = oneAtATime(async () => {
