@@ -109,6 +109,10 @@ test('another place keeps the page until its own has come; a failure then shows'
   expect([viewModel.value, errorMessage.value]).toEqual([undefined, '加载失败，请稍后重试'])
   await load(contextOf({ isFollowed: true }, '滨江区')) // only the context has changed
   expect(errorMessage.value).not.toBe('')
+  await vi.advanceTimersByTimeAsync(400_000)
+  await load(contextOf()) // back at the first place, which has been forgotten
+  expect(errorMessage.value).not.toBe('')
+  await load(contextOf({}, '滨江区'))
   answers.getContentByPageType = ''
   await retry(contextOf({}, '滨江区'))
   expect([viewModel.value?.status, errorMessage.value]).toEqual(['UNPUBLISHED', ''])

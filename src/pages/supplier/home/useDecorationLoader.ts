@@ -51,7 +51,7 @@ export function useDecorationLoader(getShop: () => RuntimeShop | undefined) {
       const page = await request(key, context)
       if (isNewest()) show(key, page)
     } catch (failure) {
-      if (!isNewest() || shownKey === key) return // what is shown is no worse than before
+      if (!isNewest() || (viewModel.value && shownKey === key)) return // what is shown is no worse than before
       viewModel.value = undefined
       errorMessage.value = toDecorationUserError(failure).userMessage
     } finally {
