@@ -6,7 +6,7 @@ import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showFailure } from '@/base/request/showError'
-import { isSameId } from '@/base/values'
+import { isSameId, toTrimmedText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { modal } from '@/host/ui'
@@ -87,6 +87,11 @@ export function useBookSettings() {
 
   const team = useTeamMembers(ledger, { isManageable: () => manageable.value, reload: loadBookSettings })
 
+  /** How the buyer is called here; his own row knows best. */
+  const ownName = computed(() => {
+    const { nickname, displayName } = user.userInfo ?? {}
+    return [ledger.currentMember.value?.userName, nickname, displayName].map(toTrimmedText).find(Boolean) ?? '我的账号'
+  })
   const ownPermission = (type: 1 | 2): string => {
     const code = RIGHTS[type].find((one) => currentPermissionCodes.value.includes(one))
     if (code) return permissionName({ id: '', permissionCode: code })
@@ -135,7 +140,7 @@ export function useBookSettings() {
   }
 
   return {
-    ...{ ledger, isTeam, isSettled, manageable, hasFailed, loadBookSettings, ownPermission },
+    ...{ ledger, isTeam, isSettled, manageable, hasFailed, loadBookSettings, ownName, ownPermission },
     ...{ setting, profile, team, switchAutoOrderBill, isEnding, dissolveOrLeaveBook },
   }
 }

@@ -53,6 +53,7 @@ export function useJoinTeamBook() {
     try {
       const book = await findInvitingBook(code)
       if (!isNewest()) return
+      codeText.value = code
       found.value = { code, book }
       searched.value = true
     } catch (failure) {
