@@ -50,6 +50,8 @@ export function useBillRecord() {
   const categories = computed(() => ledger.categories.value.filter((one) => Number(one.type) === side.value.type))
   const selectedCategory = computed(() => categories.value.find((one) => isSameId(one.id, form.value.categoryId)))
 
+  const logCategories = (failure: unknown) => log('error', '[assistant] 分类加载失败:', failure)
+
   async function loadCategories(force = true): Promise<void> {
     const isNewest = categoryLoads.start()
     categoriesStatus.value = 'waiting'
@@ -112,7 +114,10 @@ export function useBillRecord() {
         })
       }
       resumeDraft(`bill ${editingBillId.value}`)
-      await loadCategories()
+      const loading = loadCategories()
+      if (categories.value.length)
+        loading.catch(logCategories) // those of the last time will do until then
+      else await loading
       initialized.value = true
     } catch (failure) {
       hasFailed.value = true
@@ -131,7 +136,7 @@ export function useBillRecord() {
     if (user.isLoggedIn) void loadPendingCount()
     if (!initialized.value) return void initRecordPage()
     // only asks when they were changed meanwhile
-    loadCategories(false).catch((failure: unknown) => log('error', '[assistant] 分类加载失败:', failure))
+    loadCategories(false).catch(logCategories)
   })
 
   /** Another book has other categories, and the entry goes on there. */
