@@ -1,4 +1,4 @@
-import { Capacitor } from '@capacitor/core'
+import { Capacitor, registerPlugin } from '@capacitor/core'
 import { whileDialog } from './appLife'
 import { hostError, reasonOf } from './error'
 import { addBlob, addPng, base64Of, dropFile, fileName, findFile, type LocalPath } from './localFiles'
@@ -76,3 +76,51 @@ export const writePng = seam('files.writePng', async (dataUrl: string, name: str
     throw hostError(`writePng:fail ${reasonOf(failure)}`)
   }
 })
+
+/** A copy that the buyer finds in the phone's files, below this app's name. Rejects when one of that name is there. */
+export const copyToDocuments = seam('files.copyToDocuments', async (path: LocalPath, name: string): Promise<string> => {
+  if (!Capacitor.isNativePlatform()) {
+    saveDownload(path, name)
+    return name
+  }
+  const { Directory, Filesystem } = await import('@capacitor/filesystem')
+  const to = { path: name, directory: Directory.Documents }
+  const isTaken = await Filesystem.stat(to).then(
+    () => true,
+    () => false,
+  )
+  const file = findFile(path)
+  if (isTaken || !file) throw hostError(`copyTo:fail ${isTaken ? 'file exists' : 'no such file'}`)
+  return (await Filesystem.writeFile({ ...to, data: await base64Of(await file.blob()) })).uri
+})
+
+const exporter = registerPlugin<{
+  chooseAndroidDirectory(): Promise<{ directoryUri: string }>
+  exportAttachmentToAndroidDirectory(o: {
+    sourceFilePath: string
+    directoryUriString: string
+    fileName: string
+    mimeType: string
+  }): Promise<{ savedUri: string }>
+}>('contentFileExporter')
+
+/** Android hands out folders one by one. In a browser the folder is the one for downloads. */
+export const contentFileExporter = {
+  /** The folder's address; a cancelled choice rejects with "取消选择". */
+  chooseAndroidDirectory: seam('files.contentFileExporter.chooseAndroidDirectory', async (): Promise<string> => {
+    if (!Capacitor.isNativePlatform()) return 'downloads'
+    return (await whileDialog(() => exporter.chooseAndroidDirectory())).directoryUri
+  }),
+  exportAttachmentToAndroidDirectory: seam(
+    'files.contentFileExporter.exportAttachmentToAndroidDirectory',
+    async (path: LocalPath, directoryUriString: string, fileName: string, mimeType: string): Promise<string> => {
+      if (!Capacitor.isNativePlatform()) {
+        saveDownload(path, fileName)
+        return fileName
+      }
+      const sourceFilePath = (findFile(path)?.uri ?? '').replace(/^file:\/\//, '')
+      const file = { sourceFilePath, directoryUriString, fileName, mimeType }
+      return (await exporter.exportAttachmentToAndroidDirectory(file)).savedUri
+    },
+  ),
+}

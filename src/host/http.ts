@@ -1,3 +1,4 @@
+import { Capacitor } from '@capacitor/core'
 import { after } from './clock'
 import { decodeText } from './decodeText'
 import { hostError, reasonOf } from './error'
@@ -137,13 +138,50 @@ export const upload = seam(
     }).catch(transferFailed),
 )
 
+/** Gives up after a minute without progress, however long the whole takes. */
+async function whileMoving<T>(run: (signal: AbortSignal, moved: () => void) => Promise<T>): Promise<T> {
+  const abort = new AbortController()
+  let stopTimer = () => {}
+  let moved = () => {}
+  const stuck = new Promise<never>((_, reject) => {
+    moved = () => {
+      stopTimer()
+      stopTimer = after(TIMEOUT, () => {
+        reject(new Error('timeout'))
+        abort.abort()
+      })
+    }
+  })
+  moved()
+  try {
+    return await Promise.race([run(abort.signal, moved), stuck])
+  } finally {
+    stopTimer()
+  }
+}
+
+async function readBody(response: Response, moved: () => void): Promise<Blob> {
+  const reader = response.body?.getReader()
+  if (!reader) return response.blob()
+  const parts: Uint8Array<ArrayBuffer>[] = []
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    parts.push(part.value)
+    moved()
+  }
+  return new Blob(parts, { type: response.headers.get('content-type') ?? '' })
+}
+
 /** Into a temporary file named after the address's last segment. */
 export const download = seam(
   'http.download',
   ({ url }: { url: string }): Promise<{ statusCode: number; path: LocalPath }> =>
-    within(TIMEOUT, async (signal) => {
-      const name = new URL(url, document.baseURI).pathname.split('/').pop() ?? ''
+    whileMoving(async (signal, moved) => {
+      const name = decodeText(new URL(url, document.baseURI).pathname.split('/').pop() ?? '')
+      if (Capacitor.isNativePlatform()) {
+        const { downloadOnPhone } = await import('./downloadOnPhone')
+        return downloadOnPhone(url, name, moved)
+      }
       const response = await fetch(url, { credentials: 'omit', signal })
-      return { statusCode: response.status, path: addBlob(await response.blob(), decodeText(name)) }
+      return { statusCode: response.status, path: addBlob(await readBody(response, moved), name) }
     }).catch(transferFailed),
 )

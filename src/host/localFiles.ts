@@ -8,6 +8,8 @@ interface LocalFile {
   /** address for <img> and <video> */
   src: string
   blob(): Promise<Blob>
+  /** where the phone keeps it, for other apps and plugins */
+  uri?: string
 }
 
 const files = new Map<LocalPath, LocalFile>()
@@ -30,8 +32,8 @@ export async function addPng(canvas: HTMLCanvasElement, name: string): Promise<L
 }
 
 /** A file that the phone keeps, reached through the address that its web view can read. */
-export function addPhoneFile(src: string, name: string): LocalPath {
-  return register(name, { src, blob: async () => (await fetch(src)).blob() })
+export function addPhoneFile(src: string, name: string, uri?: string): LocalPath {
+  return register(name, { src, uri, blob: async () => (await fetch(src)).blob() })
 }
 
 export const findFile = (path: LocalPath): LocalFile | undefined => files.get(path)
