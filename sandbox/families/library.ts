@@ -1,17 +1,4 @@
-import {
-  clock,
-  defineFamily,
-  HOUR,
-  name,
-  named,
-  newestFirst,
-  newId,
-  page,
-  picture,
-  Refusal,
-  time,
-  tones,
-} from '../kit'
+import { clock, defineFamily, HOUR, name, named, newestFirst, newId, page, picture, Refusal, time, tones } from '../kit'
 import { materialCategories, materials, type MaterialSeed } from '../seed/library'
 import { spus, summary } from './catalog'
 import { publicUrl } from './media'
@@ -76,7 +63,7 @@ export default defineFamily({
       const images = tones.slice(0, 2).map((tone) => ({ type: 1, url: picture({ shape: 'detail', icons, tone }) }))
       const goods = spus().filter(({ status }) => status === 4)
       const section = (productDisplayType: number, from: number, media: object[]) => ({
-        id: newId(),
+        id: `${material.id}${productDisplayType}`,
         contentImageUrls: media,
         productDisplayType,
         products: goods.slice(from, from + productDisplayType * 2 || 2).map(({ id }) => summary(id, c.buyer.id)),
@@ -92,8 +79,8 @@ export default defineFamily({
               section(3, 8, images),
             ]
           : [section(1, 0, images)],
-        attachmentUrl: attachments.slice(0, isFull ? 3 : 1).map(({ name, file, size }) => ({
-          ...{ id: newId(), name, size },
+        attachmentUrl: attachments.slice(0, isFull ? 3 : 1).map(({ name, file, size }, i) => ({
+          ...{ id: `${material.id}${i}`, name, size },
           url: publicUrl(file),
         })),
       }

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { useBackend } from '@/base/request/testing'
+import { inPage } from '@/host/testing'
+import { useCircleHome } from './useCircleHome'
+
+const { backend, countOf } = useBackend()
+const card = (id: string) => ({ id, author: { id: `by-${id}` } })
+
+test('each channel keeps its cards, and a failed one says so and can be tried again', async () => {
+  const cursors: unknown[] = []
+  backend.answers.feed = ({ data }) => {
+    const { channel, cursor } = data as Record<string, string>
+    cursors.push(`${channel}:${cursor}`)
+    if (channel === 'recipe') return new Error('稍后再试')
+    return cursor
+      ? { columns: [[card('3')]], cursor: '', hasMore: false }
+      : { columns: [[card('1')], [card('2')]], cursor: 'c2', hasMore: true }
+  }
+  const { result: circle } = inPage(() => useCircleHome())
+  await Promise.all([circle.fetchCurrentFeed(true), circle.fetchCurrentFeed(true)])
+  await circle.loadMore()
+  await circle.loadMore()
+  expect(circle.currentColumns.value.map((column) => column.map(({ id }) => id))).toEqual([['1', '3'], ['2']])
+
+  await circle.switchChannel('recipe')
+  expect([circle.isCurrentEmpty.value, circle.currentError.value?.message]).toEqual([true, '稍后再试'])
+  await circle.switchChannel('square')
+  expect([circle.isCurrentEmpty.value, circle.currentError.value]).toEqual([false, null])
+  expect(cursors).toEqual(['square:', 'square:c2', 'recipe:'])
+})
+
+test('a like or follow shows at once and is taken back when refused', async () => {
+  backend.data = { columns: [[card('1')], []], cursor: '', hasMore: false }
+  const { result: circle } = inPage(() => useCircleHome())
+  await circle.fetchCurrentFeed(true)
+  const item = circle.currentColumns.value[0]?.[0]
+  if (!item) throw new Error('no card')
+
+  const liking = circle.likeItem(item)
+  expect(item.isLiked).toBe(true)
+  await liking
+  expect([item.isLiked, backend.sent.at(-1)?.data]).toEqual([true, { liked: true }])
+
+  backend.answers.follow = () => new Error('操作太快')
+  await circle.followItemAuthor(item)
+  expect([item.isFollowed, item.author?.isFollowed, backend.toasts.at(-1)]).toEqual([false, false, '操作失败'])
+
+  await circle.followItemAuthor({ id: '9' })
+  expect(countOf('follow')).toBe(1)
+})

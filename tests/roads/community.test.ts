@@ -1,0 +1,133 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { db, named } from '../../sandbox/kit'
+import { phoneScreen, storedLogin } from './phone'
+import { openRoad, type Road } from './road'
+
+/** Posts and services are asked for where the phone is. */
+async function allowLocation({ page }: Road): Promise<void> {
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation({ latitude: 30.27, longitude: 120.13 })
+}
+
+/** The same platform on the phone of somebody else. */
+async function otherBuyer({ page, url, control }: Road): Promise<Page> {
+  const made = (await control('buyer.create')) as { buyerId: string; phone: string; token: string }
+  const login = storedLogin({ id: made.buyerId, phone: made.phone, token: made.token })
+  const browser = page.context().browser()
+  if (!browser) throw new Error('no browser')
+  const context = await browser.newContext({
+    ...phoneScreen,
+    storageState: { cookies: [], origins: [{ origin: new URL(url).origin, localStorage: login }] },
+  })
+  page.once('close', () => void context.close())
+  return context.newPage()
+}
+
+test('a used mixer is sold: three pictures, a review, another buyer, taken down', async () => {
+  const road = await openRoad({ buyer: 'demo', start: '/pages/market/index' })
+  const { page, control, errors } = road
+  await allowLocation(road)
+  await page.getByText('发布', { exact: true }).tap()
+  await page.getByText('发布闲置').tap()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByText('上传图片').tap()
+  const picture = { mimeType: 'image/svg+xml', buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>') }
+  await (await chooser).setFiles(['1.svg', '2.svg', '3.svg'].map((name) => ({ name, ...picture })))
+  await page.getByLabel('查看图片3').waitFor()
+  await page.getByPlaceholder('添加标题').fill('二手和面机')
+  await page.getByPlaceholder(/^说明购买时间/).fill('用了一年，换大机器转手。')
+  await page.getByPlaceholder('0.00').fill('1280')
+  await page.getByPlaceholder('输入联系电话').fill('13800138000')
+  await page.getByPlaceholder('请输入或选择交易地点').fill('文三路地铁站')
+  // a second tap is no second post
+  await page.locator('.main-button').dblclick()
+  await expect.poll(() => db.market.posts.filter(({ title }) => title === '二手和面机').length).toBe(1)
+  const post = db.market.posts[0]
+  expect([post?.images.length, post?.salePrice, post?.status]).toEqual([3, 1280, 1])
+
+  const other = await otherBuyer(road)
+  await control('market.step', { id: post?.id, step: 'pass' })
+  await other.goto(`${road.url}pages/market/index`)
+  await other.getByRole('tab', { name: '出售' }).tap()
+  await other.getByText('二手和面机').tap()
+  await other.getByText('1/3').waitFor()
+
+  await road.open('/pages/market/my-publish')
+  await page.getByText('二手和面机').tap()
+  await page.getByText('取消发布').tap()
+  await expect.poll(() => post?.status).toBe(4)
+  await other.goto(`${road.url}pages/market/detail?id=${post?.id}`)
+  await other.getByText('内容不存在').waitFor()
+  expect(errors).toEqual([])
+})
+
+test('a posted job brings an applicant into the chat with the one who posted it', async () => {
+  const road = await openRoad({ buyer: 'demo', start: '/pages/recruitment/publish' })
+  const { page, control, errors } = road
+  const fields = {
+    '如:烘焙裱花师傅': '早班面包师',
+    最低薪资: '6000',
+    最高薪资: '8000',
+    请输入招聘人数: '1',
+    '如:福建省厦门市思明区': '杭州市西湖区',
+    '请填写岗位职责、任职要求、福利待遇等内容': '会开酥，能早起。',
+    公司名称: '山月面包店',
+    联系人姓名: '陈店长',
+    联系人电话: '13800138000',
+  }
+  for (const [hint, text] of Object.entries(fields)) await page.getByPlaceholder(hint, { exact: true }).fill(text)
+  await page.getByText('提交审核').tap()
+  const posted = () => db.job.jobs.find(({ jobTitle }) => jobTitle === '早班面包师')
+  await expect.poll(posted).toBeTruthy()
+  await control('job.step', { id: posted()?.id, step: 'pass' })
+
+  const applicant = await otherBuyer(road)
+  await applicant.goto(`${road.url}pages/recruitment/index`)
+  await applicant.getByText('早班面包师').tap()
+  await applicant.getByText('立即沟通').tap()
+  const chat = applicant.frameLocator('iframe')
+  await chat.getByPlaceholder('在这里输入您的消息').fill('请问还招人吗？')
+  await chat.getByPlaceholder('在这里输入您的消息').press('Enter')
+  const heard = () => db.chat.conversations.find(({ messages }) => JSON.stringify(messages).includes('请问还招人吗？'))
+  await expect.poll(heard).toBeTruthy()
+  expect(heard()?.members).toContain(db.chat.userIds.get(named('demo')))
+  expect(errors).toEqual([])
+})
+
+test('a service is found by its category and ordered', async () => {
+  const road = await openRoad({ buyer: 'demo' })
+  const { page, open, errors } = road
+  await allowLocation(road)
+  await open('/pages/enablement/index')
+  await page.locator('.buyer-product-card').first().tap()
+  await page.getByText('立即购买').tap()
+  await page.getByRole('button', { name: /^支付 ¥/ }).tap()
+  await page.getByText(/^确认支付¥/).waitFor()
+  expect(errors).toEqual([])
+})
+
+test('a recipe is watched, its ingredients go into the cart, its files onto the phone', async () => {
+  const { page, errors } = await openRoad({ buyer: 'demo', start: '/pages/content/list' })
+  await page.getByText('日式生吐司配方').last().tap()
+  const video = page.locator('video').first()
+  await video.scrollIntoViewIfNeeded()
+  await video.evaluate((one: HTMLVideoElement) => one.play())
+  await expect.poll(() => video.evaluate((one: HTMLVideoElement) => one.currentTime)).toBeGreaterThan(0)
+
+  const inCart = () => db.cart.get(named('demo'))?.length ?? 0
+  const before = inCart()
+  await page.getByLabel('加入购物车').first().tap()
+  await expect.poll(inCart).toBe(before + 1)
+
+  // the second file is gone from the storage: the first one stays, the third one has its own row
+  const first = page.waitForEvent('download')
+  await page.getByText('下载全部附件').tap()
+  expect((await first).suggestedFilename()).toBe('配方说明.pdf')
+  await page.getByText('附件下载地址已失效，请刷新页面后重试').waitFor()
+  const third = page.waitForEvent('download')
+  await page.getByText('门店海报.png').tap()
+  expect((await third).suggestedFilename()).toBe('门店海报.png')
+  await page.getByText('已保存到所选目录').waitFor()
+  expect(errors.filter((text) => !text.includes('404') && !text.includes('[ContentDownload]'))).toEqual([])
+})
