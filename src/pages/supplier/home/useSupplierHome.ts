@@ -66,7 +66,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     const id = requestedId.value
     if (!id || loading.value) return
     void initCurrentAddressFromLocation()
-    if (!force && !readCachedShopDetail(id)) askForContent(id)
+    if (force || !readCachedShopDetail(id)) askForContent(id)
     const token = favorites.captureFavoriteSyncToken()
     const detail = await fetchShopDetail(id, { force })
     if (!detail || !shopId.value) return
