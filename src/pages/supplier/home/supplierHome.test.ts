@@ -5,6 +5,7 @@ import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import type { RuntimeContext } from '@/store-decoration/format/runtimeContext'
 import { useDecorationLoader } from './useDecorationLoader'
+import { useShopDetail } from './useShopDetail'
 import { useSupplierHome } from './useSupplierHome'
 
 const header = {
@@ -128,6 +129,18 @@ test('a refresh that fails leaves the page', async () => {
 
 const open = (query: Record<string, string> = { id: '7' }) =>
   inPage(() => useSupplierHome({ refreshDecoration: () => undefined }), { query })
+
+test('a shop that does not load shows as it was seen within half an hour', async () => {
+  const { shopDetail, errorMessage, fetchShopDetail } = useShopDetail()
+  await fetchShopDetail('7')
+  answers['shop/getById'] = new Error('系统繁忙')
+  await vi.advanceTimersByTimeAsync(1_200_000)
+  await fetchShopDetail('7', { force: true })
+  expect([shopDetail.value?.shopName, errorMessage.value]).toEqual(['麦田', ''])
+  await vi.advanceTimersByTimeAsync(1_200_000)
+  await fetchShopDetail('7', { force: true })
+  expect(errorMessage.value).toBe('系统繁忙')
+})
 
 test("the shop's record and its content are asked for side by side", async () => {
   let release = () => {}
