@@ -81,8 +81,10 @@ async function spendDay(seed: number): Promise<unknown[]> {
 
   platform.isDown = isHidden = false
   platform.failing = 0
-  void store.recover()
-  await settle(90_000)
+  for (let i = 0; i < 2; i++) {
+    void store.recover()
+    await settle(45_000)
+  }
   store.leaveConversation()
   void store.loadConversationPage(1, true)
   await settle(2000)

@@ -159,6 +159,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
       const [conversation] = await Promise.all([prepareLaunchConversation(context), manager.ensureConnected()])
       await list
       isLaunched = true
+      if (conversation) void history.loadHistoryOf(conversation.id) // it is on its way while the view is drawn
       return conversation && state.conversationsById[conversation.id]
     } catch (failure) {
       throw new Error(failureText(failure, '聊天初始化失败'), { cause: failure })
