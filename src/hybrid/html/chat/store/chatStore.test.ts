@@ -136,7 +136,8 @@ it('sends pictures where they were chosen, one after the other, wherever the buy
   await open()
   await store.loadConversationPage(1, true)
   const choose = (name: string) => store.sendImage(new File([], name, { type: 'image/png' }))
-  const sends = [choose('1'), choose('2')]
+  const sends = [choose('1'), choose('2'), store.sendText('这两张')]
+  expect(texts()).toEqual(['这两张 sending'])
   await store.openConversation('2')
   await settle()
   expect([uploads.length, store.state.uploads]).toEqual([1, [{ conversationId: '1' }, { conversationId: '1' }]])
@@ -146,6 +147,10 @@ it('sends pictures where they were chosen, one after the other, wherever the buy
     await settle()
   }
   await Promise.all(sends)
-  expect(platform.messages.map(({ groupId, text }) => `${groupId} ${text}`)).toEqual(['11 first', '11 second'])
+  expect(platform.messages.map(({ groupId, text }) => `${groupId} ${text}`)).toEqual([
+    '11 first',
+    '11 second',
+    '11 这两张',
+  ])
   expect([store.activeMessages.value, store.state.uploads]).toEqual([[], []])
 })

@@ -105,8 +105,8 @@ export function createSending({ state, manager, book, outbox, noteConnection, lo
     }
   }
 
-  /** Shows the message at once. It fails when nobody can say that the message has arrived. */
-  function sendPayload(conversationId: string, payload: ChatPayload): Promise<void> {
+  /** Shows the message at once, and sends it after `before`. Fails when nobody can say that the message has arrived. */
+  function sendPayload(conversationId: string, payload: ChatPayload, before?: Promise<void>): Promise<void> {
     const clientMessageId = newClientMessageId()
     const text = previewFor(payload)
     const records = encodeMessagePayload(payload)
@@ -131,7 +131,9 @@ export function createSending({ state, manager, book, outbox, noteConnection, lo
       }
       outbox.add(outgoing)
       book.addMessages(conversationId, [local])
-      deliver(outgoing).then(resolve, (failure: unknown) => {
+      const send = () => deliver(outgoing)
+      const delivery = before ? before.then(send, send) : send()
+      delivery.then(resolve, (failure: unknown) => {
         book.markFailed(conversationId, clientMessageId)
         if (outgoing.isInDoubt) lookAgain()
         else outbox.remove(outgoing)
@@ -157,7 +159,11 @@ export function createSending({ state, manager, book, outbox, noteConnection, lo
   return {
     ensureSendReady,
     sendMade,
-    sendText: (id: string, text: string) => inTurn(id, () => sendPayload(id, { kind: 'text', text })),
+    sendText(id: string, text: string): Promise<void> {
+      const turn = sendPayload(id, { kind: 'text', text }, turns.get(id))
+      turns.set(id, turn)
+      return turn
+    },
     clear(): void {
       preparing.clear()
       turns.clear()
