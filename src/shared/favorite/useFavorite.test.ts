@@ -71,6 +71,22 @@ test('a refused change keeps the old state and says why', async () => {
   expect(favorite.isProductFavoritePending('1')).toBe(false)
 })
 
+test.each([
+  [1, true, '收藏成功'],
+  [0, false, '收藏失败: 网络连接失败，请检查网络'],
+])('after a lost answer the server is asked: %i', async (state, done, text) => {
+  const favorite = useFavorite()
+  answer = ({ url }) => {
+    if (/\/(followShop|favoriteProduct)$/.test(url)) throw new Error('lost')
+    return ok(url.endsWith('isFollowedShop') ? state : { isFavorite: state })
+  }
+  expect([await favorite.setShopFavorite('3', true), await favorite.setProductFavorite('1', true)]).toEqual([
+    done,
+    done,
+  ])
+  expect(texts).toEqual([text, text])
+})
+
 test('a change that ends after the logout leaves nothing behind', async () => {
   const favorite = useFavorite()
   answer = () => {

@@ -1,10 +1,12 @@
 import { storeToRefs } from 'pinia'
 import { sameBuyer } from '@/base/lateAnswers'
 import type { PageQuery } from '@/base/lists/paging'
+import { UnansweredError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
-import { toTrimmedId } from '@/base/values'
+import { toBooleanFlag, toTrimmedId } from '@/base/values'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
+import { fetchProductDetail } from '@/shared/product/products'
 import {
   addProductFavorite,
   addShopFollow,
@@ -25,6 +27,7 @@ export function useFavorite() {
     missing: '商品信息异常',
     logText: (action: string) => `[商品收藏] ${action}商品失败:`,
     send: (spuId: string, flag: boolean) => (flag ? addProductFavorite({ spuId }) : removeProductFavorite({ spuId })),
+    look: async (spuId: string) => toBooleanFlag((await fetchProductDetail(spuId, null, true)).isFavorite),
     isFavorited: store.isProductFavorited,
     isKnown: store.isProductFavoriteKnown,
     isPending: store.isProductFavoritePending,
@@ -35,6 +38,7 @@ export function useFavorite() {
     missing: '店铺信息异常',
     logText: (action) => `[店铺收藏] ${action}失败:`,
     send: (shopId, flag) => (flag ? addShopFollow({ shopId }) : removeShopFollow({ shopId })),
+    look: (shopId) => fetchShopFollowStatus({ shopId }),
     isFavorited: store.isShopFavorited,
     isKnown: store.isShopFavoriteKnown,
     isPending: store.isShopFavoritePending,
@@ -51,7 +55,10 @@ export function useFavorite() {
     const isSameBuyer = sameBuyer()
     kind.setPending(id, true)
     try {
-      await kind.send(id, flag)
+      await kind.send(id, flag).catch(async (failure: unknown) => {
+        const state = failure instanceof UnansweredError ? await kind.look(id).catch(() => undefined) : undefined
+        if (state !== flag) throw failure // else only the answer was lost
+      })
       if (!isSameBuyer()) return false // the store holds nothing of the buyer who asked
       kind.commit(id, flag)
       toast({ title: flag ? '收藏成功' : '已取消收藏' })
