@@ -54,7 +54,7 @@ async function findSubmitted(): Promise<CertificationSubmitResult | undefined> {
 export function useBuyerCertification() {
   const certificationStatus = ref<CertStatus | null>(null)
   const statusLoading = ref(false)
-  const statusError = ref('')
+  const statusError = shallowRef<unknown>()
 
   const businessLicenseUpload = paper('营业执照')
   const portraitIdUpload = paper('身份证人像面')
@@ -62,7 +62,7 @@ export function useBuyerCertification() {
   const storefrontUpload = paper('门头照')
   const uploads = [businessLicenseUpload, portraitIdUpload, emblemIdUpload, storefrontUpload]
 
-  const { form, takeAnswer, resumeDraft } = useDraft(emptyForm, { pictures: uploads })
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: uploads })
   const isEditable = computed(
     () =>
       certificationStatus.value === UNVERIFIED ||
@@ -154,7 +154,7 @@ export function useBuyerCertification() {
   async function initialize(): Promise<void> {
     const isNewest = statusLoads.start()
     statusLoading.value = true
-    statusError.value = ''
+    statusError.value = undefined
     try {
       const { status } = await getCertificationStatus()
       if (!isNewest()) return
@@ -174,7 +174,7 @@ export function useBuyerCertification() {
     } catch (failure) {
       if (!isNewest()) return
       log('error', '[BuyerCertification] 获取认证状态失败:', failure)
-      statusError.value = '认证状态加载失败'
+      statusError.value = failure
     } finally {
       if (isNewest()) statusLoading.value = false
     }
@@ -237,7 +237,7 @@ export function useBuyerCertification() {
       const result = await sendOnce('certification', { send: () => submitCertification(request), find: findSubmitted })
       certificationStatus.value = PENDING
       form.value.isRejectedEditing = false
-      takeAnswer(form.value) // nothing is left to be kept for later
+      endDraft()
       detailError.value = ''
       const businessTagNames = tagNamesOf(request, businessTags.value)
       detail.value = { ...request, businessTagNames, ...result, status: 0 }

@@ -60,7 +60,7 @@ export function useCouponCenter() {
   return {
     entries,
     isLoading,
-    hasFailed: computed(() => loadError.value !== undefined),
+    loadError,
     isRefreshing,
     expandedIds,
     receivingIds: claims.receivingIds,

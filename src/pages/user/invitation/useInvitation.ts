@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { isHandledAuthError } from '@/base/login/authError'
@@ -112,7 +112,7 @@ export function useInvitation() {
     total,
     invitedUsers: users.list,
     isListLoading: users.loading,
-    hasListFailed: computed(() => users.error.value !== undefined),
+    listError: users.error,
     hasMore: users.hasMore,
     loadFirstPage: users.refresh,
     loadMore: users.loadMore,

@@ -52,12 +52,12 @@ export function useAccountCancellation() {
 
   const eligibility = shallowRef<CancellationEligibility | null>(null)
   const isChecking = ref(false)
-  const hasCheckFailed = ref(false)
+  const checkFailure = shallowRef<unknown>()
   const isEligible = computed(() => eligibility.value?.cancellable === 1)
 
   const checkEligibility = oneAtATime(async () => {
     isChecking.value = true
-    hasCheckFailed.value = false
+    checkFailure.value = undefined
     try {
       const { cancellable, blockers, latestAftersaleDeadline } = await checkAccountCancellation()
       eligibility.value = {
@@ -66,7 +66,7 @@ export function useAccountCancellation() {
         latestAftersaleDeadline: toText(latestAftersaleDeadline),
       }
     } catch (failure) {
-      hasCheckFailed.value = true
+      checkFailure.value = failure
       log('warn', '[account-cancellation] 资格检查失败:', failure)
     } finally {
       isChecking.value = false
@@ -136,7 +136,7 @@ export function useAccountCancellation() {
   return {
     eligibility,
     isChecking,
-    hasCheckFailed,
+    checkFailure,
     isEligible,
     blockerMessage: computed(() => blockerMessage(eligibility.value?.blockers ?? [])),
     checkEligibility,
