@@ -111,6 +111,27 @@ test('a refresh asks anew while an older load runs, and keeps the shown rows unt
   expect([ids(list.value), loading.value, waiting.length]).toEqual(['5,6', false, 3])
 })
 
+test('a list that is renewed keeps its length, and what has left it meanwhile leaves no gap', async () => {
+  const { fetchPage, waiting } = slowServer()
+  const { list, page, renew, loadMore, removeItems } = usePagination(fetchPage, { getItemKey: (row) => row.id })
+  waiting[0]?.answer({ list: rows(1, 10) })
+  await vi.waitFor(() => expect(list.value.length).toBe(10))
+  const more = loadMore()
+  waiting[1]?.answer({ list: rows(11, 5) })
+  await more
+
+  const renewed = renew()
+  waiting[2]?.answer({ list: rows(0, 10) })
+  waiting[3]?.answer({ list: rows(11, 5) }) // read when 10 had moved up to the first page
+  removeItems(({ id }) => id === '1')
+  await vi.waitFor(() => expect(waiting.length).toBe(6))
+  expect(list.value.length).toBe(14)
+  waiting[4]?.answer({ list: [...rows(0, 1), ...rows(2, 9)] })
+  waiting[5]?.answer({ list: rows(11, 5) })
+  await renewed
+  expect([ids(list.value), page.value]).toEqual([ids([...rows(0, 1), ...rows(2, 14)]), 2])
+})
+
 test("a kept list is found again; the buyer's own is gone after a logout, a public one stays", async () => {
   const fetchPage = vi.fn(async () => ({ list: rows(1, 2) }))
   const mine = usePagination(fetchPage, { stateKey: 'recruitment:mine:all', ofBuyer: true, immediate: false })

@@ -1,4 +1,5 @@
 import { log } from '@/host/log'
+import { listOf } from './paging'
 import { createPaginationState, keyedPaginationState, resetPagination, withPage } from './paginationState'
 
 export interface PageRequest {
@@ -34,19 +35,26 @@ export function usePagination<T>(
 ) {
   const state = stateKey ? keyedPaginationState<T>(stateKey, ofBuyer) : createPaginationState<T>()
   const { list, loading, error, hasMore, page } = state
+  let removals = 0
 
+  /** Adds a page, or replaces the list by its first pages, up to the one that is asked for. */
   async function load(asked: number, isAppending: boolean): Promise<void> {
     const generation = ++state.generation
     const isCurrent = () => generation === state.generation
+    const removalsBefore = removals
     loading.value = true
     error.value = undefined
     try {
-      const answer = await fetchPage({ page: asked, size: pageSize })
+      const wanted = isAppending ? [asked] : Array.from({ length: asked }, (_, i) => i + 1)
+      const answers = await Promise.all(wanted.map((number) => fetchPage({ page: number, size: pageSize })))
       if (!isCurrent()) return
-      const items = Array.isArray(answer.list) ? answer.list : []
-      const next = { items, total: answer.total, pageSize, keyOf: getItemKey }
-      const grown = withPage(isAppending ? list.value : undefined, next)
-      list.value = grown.list
+      // the rows behind have moved up meanwhile, so other pages hold them now
+      if (removals > removalsBefore) return await (isAppending ? load(page.value + 1, true) : renew())
+      let grown: { list?: T[]; hasMore: boolean } = { list: isAppending ? list.value : undefined, hasMore: true }
+      for (const { list: items, total } of answers) {
+        grown = withPage(grown.list, { items: listOf(items), total, pageSize, keyOf: getItemKey })
+      }
+      list.value = grown.list ?? []
       hasMore.value = grown.hasMore
       page.value = asked
       state.isFresh = false
@@ -60,10 +68,13 @@ export function usePagination<T>(
     }
   }
 
-  async function refresh(): Promise<void> {
+  async function refresh(pages = 1): Promise<void> {
     hasMore.value = true
-    await load(1, false)
+    await load(pages, false)
   }
+
+  /** For a page that is shown again: a list that grew under the buyer's finger must not fall back to its first rows. */
+  const renew = () => refresh(Math.max(1, Math.ceil(list.value.length / pageSize)))
 
   async function loadMore(): Promise<void> {
     if (hasMore.value && !loading.value) await (state.isFresh ? load(1, false) : load(page.value + 1, true))
@@ -73,11 +84,23 @@ export function usePagination<T>(
   function removeItems(isGone: (item: T) => boolean): void {
     const held = list.value.filter((item) => !isGone(item))
     if (held.length === list.value.length) return
+    removals++
     list.value = held
     page.value = Math.floor(held.length / pageSize)
   }
 
   if (immediate && list.value.length === 0) void load(1, false)
 
-  return { list, loading, error, hasMore, page, refresh, loadMore, removeItems, reset: () => resetPagination(state) }
+  return {
+    list,
+    loading,
+    error,
+    hasMore,
+    page,
+    refresh: () => refresh(),
+    renew,
+    loadMore,
+    removeItems,
+    reset: () => resetPagination(state),
+  }
 }

@@ -38,7 +38,7 @@ export function useUserCoupons() {
   /** when the list was last loaded: a coupon that has begun since then is drawn so after the next load */
   const now = ref(0)
 
-  const { list, loading, error, hasMore, refresh, loadMore, reset } = usePagination<CouponRecord>(
+  const { list, loading, error, hasMore, refresh, renew, loadMore, reset } = usePagination<CouponRecord>(
     ({ page, size }) => fetchUserCouponPage({ pageNum: page, pageSize: size, count: true, status: tab.value.status }),
     { pageSize: PAGE_SIZE, immediate: false, getItemKey: ({ id }) => couponIdText(id) },
   )
@@ -55,11 +55,11 @@ export function useUserCoupons() {
     }
   }
 
-  async function reload(): Promise<void> {
-    await refresh()
+  async function reload(load = refresh): Promise<void> {
+    await load()
     now.value = currentTime()
   }
-  onPageShow(() => void reload())
+  onPageShow(() => void reload(renew))
 
   return {
     tab,
@@ -67,9 +67,9 @@ export function useUserCoupons() {
     expandedIds,
     isRefreshing,
     isLoading: loading,
-    hasFailed: computed(() => error.value !== undefined),
+    error,
     hasMore,
-    reload,
+    reload: () => reload(),
     loadMore,
 
     selectTab(selected: CouponTab): void {

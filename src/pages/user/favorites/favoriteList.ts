@@ -45,6 +45,11 @@ export function useFavoriteList<T>({ fetchPage, getKey, getId, isFavorite, takeO
     await fillUp()
   }
 
+  async function renew(): Promise<void> {
+    await pages.renew()
+    await fillUp()
+  }
+
   async function apply(text: string): Promise<void> {
     if (text !== appliedKeyword.value) pages.reset()
     appliedKeyword.value = text
@@ -58,10 +63,11 @@ export function useFavoriteList<T>({ fetchPage, getKey, getId, isFavorite, takeO
     keyword,
     list,
     loading,
-    hasFailed: computed(() => error.value !== undefined),
+    error,
     hasMore,
     removingIds,
     refresh,
+    renew,
     loadMore,
 
     /** False when there is nothing to search for, or while a load runs. */

@@ -42,6 +42,24 @@ test('after removals the next page leaves no favourite out', async () => {
   expect(ids()).toEqual(favorites.map(({ spuId }) => spuId))
 })
 
+test('a favourite that is taken off while the next page is on its way leaves no gap', async () => {
+  const { ids, productList, removeProduct, active, isIdle } = await open()
+  const [first] = productList.value
+  const { page = lost } = backend.answers
+  let answer = () => {}
+  backend.answers.page = async (request: HttpRequest) => {
+    backend.answers.page = page
+    await new Promise<void>((resolve) => (answer = resolve))
+    return page(request)
+  }
+  void active.value.loadMore()
+  if (first) await removeProduct(first)
+  answer()
+  await isIdle()
+  while (active.value.hasMore.value) await active.value.loadMore()
+  expect(ids()).toEqual(favorites.map(({ spuId }) => spuId))
+})
+
 test('an emptied list goes on with what lies behind it', async () => {
   const { ids, productList, removeProduct, isIdle } = await open()
   for (const product of productList.value) await removeProduct(product)
@@ -55,10 +73,10 @@ test('a failed search shows as one, without the rows of before, and can be tried
   backend.answers.page = lost
   search(' 黄油 ')
   await isIdle()
-  expect([ids(), active.value.hasFailed.value, active.value.keyword.value]).toEqual([[], true, '黄油'])
+  expect([ids(), active.value.error.value !== undefined, active.value.keyword.value]).toEqual([[], true, '黄油'])
   backend.answers.page = page
   await active.value.refresh()
-  expect([ids(), active.value.hasFailed.value]).toEqual([[], false])
+  expect([ids(), active.value.error.value]).toEqual([[], undefined])
   active.value.keyword.value = ' '
   await expect.poll(() => ids().length).toBe(10)
 })

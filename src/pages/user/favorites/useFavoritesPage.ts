@@ -59,7 +59,7 @@ export function useFavoritesPage() {
 
   onPageShow(() => {
     closeRow()
-    void active.value.refresh()
+    void active.value.renew()
   })
 
   const removeProduct = async ({ id }: ProductSummary): Promise<void> => {
@@ -86,7 +86,7 @@ export function useFavoritesPage() {
       closeRow()
       if (selected === tab.value) return
       tab.value = selected
-      void active.value.refresh()
+      void active.value.renew()
     },
     toggleTimeSort(): void {
       timeSort.value = timeSort.value === 'desc' ? 'asc' : 'desc'
