@@ -178,8 +178,8 @@ export default defineFamily({
     'review.step { id, step, text? }'(args, db) {
       const review = db.review.reviews.find(({ id }) => id === args.text('id'))
       if (!review) throw new Refusal('no such review')
-      if (args.text('step') === 'reply') review.replyContent = args.text('text', '感谢您的支持！')
-      else review.auditStatus = args.text('step') === 'pass' ? 1 : 2
+      if (args.text('step') === 'reply') return void (review.replyContent = args.text('text', '感谢您的支持！'))
+      review.auditStatus = args.text('step') === 'pass' ? 1 : 2
       review.auditReason = review.auditStatus === 2 ? args.text('text', '内容含有联系方式') : ''
     },
   },

@@ -62,7 +62,7 @@ const changes: Record<'cancel' | 'escalate', Change> = {
     confirmText: '平台介入',
     done: '已申请平台介入',
     failed: '申请平台介入失败',
-    isDone: (status) => !(status in AFTERSALE_REJECT_TITLES),
+    isDone: (status) => status !== 5 && !(status in AFTERSALE_REJECT_TITLES),
   },
 }
 
