@@ -4,10 +4,12 @@ import { serveApp, startSandbox } from '../sandbox/serve'
 import { buildApp } from '../scripts/build.mjs'
 import { findChromium } from '../scripts/chromium.mjs'
 import { phoneScreen } from '../tests/roads/phone'
+import { meter } from './shared/meter'
 
 const FEW = 20
 const MANY = 500
-const ROUNDS = 5
+const ROUNDS = 6
+const FRAMES = 240
 
 /** Scrolls on until the feed has come to its end, then to its middle. */
 async function readOn(page: Page): Promise<void> {
@@ -19,27 +21,19 @@ async function readOn(page: Page): Promise<void> {
   }
   await page.evaluate(() => {
     const area = document.querySelector('.host-page__area')
-    area?.scrollTo(0, Math.max(0, (area.scrollHeight - area.clientHeight) / 2 - 1000))
+    area?.scrollTo(0, Math.max(0, (area.scrollHeight - area.clientHeight) / 2 - 700))
   })
 }
 
-/** Scrolls up and down over some screens, from where the page stands. Resolves to the frames that it took. */
-const ride = (page: Page): Promise<number> =>
-  page.evaluate(async () => {
-    const area = document.querySelector('.host-page__area')
-    if (!area) throw new Error('no page')
+/** Scrolls down and up again from where the page stands, through no more than the first cards fill. */
+const ride = (page: Page) =>
+  page.locator('.host-page__area').evaluate(async (area, frames) => {
     const top = area.scrollTop
-    let frames = 0
-    await new Promise<void>((resolve) => {
-      const step = () => {
-        area.scrollTop = top + 1000 * (1 - Math.cos(frames / 30))
-        if (++frames < 240) requestAnimationFrame(step)
-        else resolve()
-      }
-      requestAnimationFrame(step)
-    })
-    return frames
-  })
+    for (let i = 0; i < frames; i++) {
+      await new Promise(requestAnimationFrame)
+      area.scrollTop = top + 700 * (1 - Math.cos(i / 30))
+    }
+  }, FRAMES)
 
 export async function run() {
   await buildApp()
@@ -59,18 +53,11 @@ export async function run() {
     const page = await context.newPage()
     await page.goto(`${app.url}pages/circle/index`)
     await readOn(page)
-    const devtools = await context.newCDPSession(page)
-    await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
-    const busy = async () => {
-      const { metrics } = await devtools.send('Performance.getMetrics')
-      return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN) * 1000
-    }
+    const work = await meter(page)
     const costs: number[] = []
-    for (let round = 0; round <= ROUNDS; round++) {
+    for (let round = 0; round < ROUNDS; round++) {
       await page.waitForTimeout(500)
-      const before = await busy()
-      const frames = await ride(page)
-      if (round) costs.push(((await busy()) - before) / frames)
+      costs.push((await work(() => ride(page))) / FRAMES)
     }
     await context.close()
     return Math.min(...costs)

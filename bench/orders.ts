@@ -5,6 +5,7 @@ import { seedOrders } from '../sandbox/seed/orders'
 import { serveApp, startSandbox } from '../sandbox/serve'
 import { buildApp } from '../scripts/build.mjs'
 import { findChromium } from '../scripts/chromium.mjs'
+import { meter } from './shared/meter'
 
 const ORDERS = 500
 
@@ -27,21 +28,6 @@ async function logIn(sandboxPort: number) {
   })
   const { data } = await answer.json()
   return { token: data.token, user_info: JSON.stringify({ userId: data.userId, userType: 1, username: '' }) }
-}
-
-/** The page's own work in ms of processor time, so that others on this machine don't count. */
-async function meter(page: Page) {
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const read = async () => {
-    const { metrics } = await browser.send('Performance.getMetrics')
-    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
-  }
-  return async (action: () => Promise<unknown>) => {
-    const before = await read()
-    await action()
-    return (await read()) - before
-  }
 }
 
 /** Moves a quarter of a screen in each frame, down and up again. */

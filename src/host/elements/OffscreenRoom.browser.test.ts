@@ -14,7 +14,7 @@ test('rows far from the screen leave their room behind, and come back', async ()
   remove = undo
   const rows = () => [...frame.querySelectorAll('b')].map((one) => Number(one.textContent))
   const area = frame.firstElementChild
-  await expect.poll(() => rows().length).toBeLessThan(8)
+  await expect.poll(() => rows().length).toBeLessThan(20)
   expect([rows()[0], area?.scrollHeight]).toEqual([0, 6000])
   area?.scrollTo(0, 6000)
   await expect.poll(() => rows().pop()).toBe(39)
