@@ -104,11 +104,11 @@ export function usePrivateImageUploads({ maxCount, scene, noun = '图片' }: Ima
     await openPreview({ urls: list.readyUrls(), current: item.previewUrl })
   }
 
-  /** For a draft that is taken up again: what was on its way then, or has run out since, needs a new link. */
+  /** For a draft that is taken up again: what was refused with the ended login, or has run out since, needs a new link. */
   function restoreImages(items: PrivateImageItem[]): void {
     list.restoreImages(items)
     const isStale = ({ status, previewExpiresAt = Infinity }: PrivateImageItem) =>
-      status === 'resolving' || (status === 'ready' && previewExpiresAt <= now())
+      status !== 'ready' || previewExpiresAt <= now()
     void renewLinks(imageItems.value.filter(isStale))
   }
 
