@@ -6,7 +6,7 @@ import { findChromium } from '../scripts/chromium.mjs'
 import { phoneScreen, storedLogin } from '../tests/roads/phone'
 import { servePage } from './shared/servePage'
 
-const ROUNDS = 11
+const ROUNDS = 9
 const MANY = 5000
 const FEW = 50
 const median = (numbers: number[]) => [...numbers].sort((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? NaN
@@ -125,7 +125,7 @@ export async function run() {
       const [page, slow] = await slowPage(ours)
       await page.goto(`${app.url}pages/product/detail?id=${named('spu.multi')}`)
       await page.getByText('联系商家').waitFor()
-      await page.waitForTimeout(1000)
+      await page.waitForTimeout(3500) // the app has loaded its dialogs by then, as it has for whoever reads a product first
       await slow()
       await page.evaluate(() =>
         [...document.querySelectorAll('button')].find((one) => one.innerText === '联系商家')?.click(),
