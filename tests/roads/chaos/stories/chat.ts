@@ -154,11 +154,12 @@ const count = (texts: string[], text: string) => texts.filter((one) => one === t
 
 async function judge(chatting: Chatting): Promise<string | undefined> {
   const { page, sent, excused } = chatting
-  const stored = (conversationOf(chatting)?.messages ?? []).map(({ text }) => text)
+  let stored: string[] = []
   let rows: Row[] = []
   let shown: string[] = []
   for (let i = 0; i < 40; i++) {
     rows = await rowsOn(page)
+    stored = (conversationOf(chatting)?.messages ?? []).map(({ text }) => text) // the other side still answers
     shown = rows.flatMap(({ text, state }) => (state === '发送失败' ? [] : text))
     if (shown.join() === stored.slice(-shown.length).join()) break
     await page.waitForTimeout(50)
