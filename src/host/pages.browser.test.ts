@@ -205,6 +205,14 @@ describe('navigation', () => {
     vi.useRealTimers()
   })
 
+  it('closes no page that came on top before the turn of the way back', async () => {
+    const isHomeOnTop = () => host.pages().length === 1
+    const opening = host.push({ url: '/pages/list?n=a', duration: 0 })
+    await host.back({ isWanted: isHomeOnTop })
+    await opening
+    expect(stackNow()).toEqual(['home', 'a'])
+  })
+
   it('takes the second tap on the way back for none on the page below', async () => {
     const tapped = () => document.elementFromPoint(10, 10)?.closest('.host-page')
     await host.push({ url: '/pages/list?n=a', duration: 0 })

@@ -54,9 +54,9 @@ export async function relaunchPage(path: string, query?: PageQuery): Promise<voi
   if (!guardPageAccess(url)) await relaunch({ url }).catch(logFailure('reLaunch'))
 }
 
-/** Where nothing lies below, back is home. */
-export async function goBack(count = 1): Promise<void> {
-  await back({ count }).catch((failure: unknown) =>
+/** Where nothing lies below, back is home. `isWanted` is asked once the navigations before it are through. */
+export async function goBack(count = 1, isWanted?: () => boolean): Promise<void> {
+  await back({ count, isWanted }).catch((failure: unknown) =>
     textOf(failure).includes('first page') ? relaunchPage(HOME_PAGE) : logFailure('navigateBack')(failure),
   )
 }

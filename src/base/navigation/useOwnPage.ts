@@ -1,5 +1,6 @@
 import { after } from '@/host/clock'
 import { onPageHide, onPageShow, onPageUnload, pages } from '@/host/pages'
+import { goBack } from './router'
 
 /**
  * Answers and timers may come when the buyer is elsewhere. A page asks here before it takes a step that changes what is
@@ -11,18 +12,21 @@ export function useOwnPage() {
   let isShown = true
   /** waits for the buyer's return */
   let nextStep: (() => void) | undefined
+  let isDone = false
 
   onPageShow(() => {
     isShown = true
     const step = nextStep
     nextStep = undefined
     step?.()
+    if (isDone) close()
   })
   onPageHide(() => (isShown = false))
   onPageUnload(() => (isOpen = false))
 
   /** No page has taken its place or lies over it; the app may be in the background. */
   const isOnTop = () => isOpen && pages().length === place
+  const close = () => void goBack(1, isOnTop)
 
   return {
     isOnTop,
@@ -43,6 +47,13 @@ export function useOwnPage() {
         cancelTimer()
         if (nextStep === step) nextStep = undefined
       }
+    },
+    /** After a success: the page closes, and as long as another one comes in between, when the buyer is back from that. */
+    closeAfter(ms: number): void {
+      after(ms, () => {
+        isDone = true
+        close()
+      })
     },
   }
 }

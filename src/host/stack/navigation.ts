@@ -166,10 +166,18 @@ export const replace = (o: { url: string; duration?: number }): Promise<NavResul
 
 export const relaunch = (o: { url: string }): Promise<NavResult> => openInPlace('relaunch', o.url, 'reLaunch')
 
-export async function back({ count = 1, duration = SLIDE }: { count?: number; duration?: number } = {}): Promise<void> {
+export interface BackOptions {
+  count?: number
+  duration?: number
+  /** Asked when the turn has come: by then a page that was being opened lies on top. */
+  isWanted?: () => boolean
+}
+
+export async function back({ count = 1, duration = SLIDE, isWanted }: BackOptions = {}): Promise<void> {
   const succeed = intercept('back', { count })
   if (!succeed) return
   await inTurn(async () => {
+    if (isWanted && !isWanted()) return
     if (stack.length < 2) throw hostError('navigateBack:fail first page')
     const left = Math.max(1, stack.length - Math.max(1, count))
     // only the page in sight slides away

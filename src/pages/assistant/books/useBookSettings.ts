@@ -2,7 +2,6 @@ import { computed, ref, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showFailure } from '@/base/request/showError'
@@ -45,7 +44,7 @@ export function useBookSettings() {
   const ledger = getLedger()
   const { currentBook, bookId, isTeamAdmin, currentPermissionCodes } = ledger
   const user = useUserStore()
-  const { isInSight, leaveAfter } = useOwnPage()
+  const { isInSight, closeAfter } = useOwnPage()
 
   const isTeam = computed(() => isTeamBook(currentBook.value))
   /** The book whose rights are known. */
@@ -127,7 +126,7 @@ export function useBookSettings() {
       })
       ledger.dropBook(id)
       invalidatePageRefresh(LEDGER_HOME)
-      leaveAfter(0, () => void goBack())
+      closeAfter(0)
       ledger
         .loadBooks(true, { selectPersonalBook: true })
         .catch((failure: unknown) => log('error', '[assistant] 账本列表加载失败:', failure))

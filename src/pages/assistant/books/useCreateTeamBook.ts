@@ -19,7 +19,7 @@ const NAME_LENGTH = 100
 export function useCreateTeamBook() {
   const ledger = getLedger()
   const user = useUserStore()
-  const { leaveAfter } = useOwnPage()
+  const { closeAfter } = useOwnPage()
 
   const avatar = useImageUploader({ maxCount: 1, scene: 'assistant-ledger-book-icon', noun: '团队头像' })
   const storefront = useImageUploader({ maxCount: 1, scene: 'assistant-ledger-storefront', noun: '门店门头照片' })
@@ -51,7 +51,7 @@ export function useCreateTeamBook() {
       const pictures = { bookIcon: addressOf(avatar), storefrontPhoto: addressOf(storefront) }
       await createTeamBook(ledger, { bookType: 1, bookName, ...pictures })
       toast({ title: '创建成功', icon: 'success' })
-      leaveAfter(450, () => void goBack())
+      closeAfter(450)
     } catch (failure) {
       creating.value = false
       log('error', '[assistant] 创建团队账本失败:', failure)

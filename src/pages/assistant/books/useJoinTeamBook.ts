@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
-import { goBack, openPage } from '@/base/navigation/router'
+import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
@@ -20,7 +20,7 @@ const PAGE = '/pages/assistant/join-team-book'
 export function useJoinTeamBook() {
   const ledger = getLedger()
   const user = useUserStore()
-  const { leaveAfter } = useOwnPage()
+  const { closeAfter } = useOwnPage()
   onPageShow(() => void (user.isLoggedIn || redirectToLogin(PAGE)))
 
   const codeText = ref('')
@@ -72,7 +72,7 @@ export function useJoinTeamBook() {
     try {
       await joinTeamBook(ledger, found.value.code, found.value.book)
       toast({ title: '加入成功', icon: 'success' })
-      leaveAfter(450, () => void goBack())
+      closeAfter(450)
     } catch (failure) {
       joining.value = false
       log('error', '[assistant] 加入团队账本失败:', failure)

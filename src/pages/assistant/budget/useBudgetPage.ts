@@ -1,7 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
-import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { showFailure } from '@/base/request/showError'
 import { isSameId, toFiniteNumber, toText } from '@/base/values'
@@ -33,7 +32,7 @@ export function useBudgetPage() {
   const ledger = getLedger()
   const { currentBook, bookId } = ledger
   const user = useUserStore()
-  const { isInSight, later } = useOwnPage()
+  const { isInSight, closeAfter } = useOwnPage()
   const budget = useLedgerBudget(ledger)
   const { totalBudget, categoryBudgets, saving } = budget
 
@@ -57,7 +56,7 @@ export function useBudgetPage() {
       if (!ledger.canViewMonthlyBudget.value) {
         if (ledger.hasTeamContextFailed.value) throw new Error('权限加载失败')
         toast({ title: '暂无预算查看权限' })
-        later(300, () => void goBack())
+        closeAfter(300)
         return
       }
       const id = bookId.value

@@ -3,7 +3,6 @@ import { formatDate } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { showFailure } from '@/base/request/showError'
 import { isSameId, toFiniteNumber, toText } from '@/base/values'
@@ -35,7 +34,7 @@ export function useBillRecord() {
   const ledger = getLedger()
   const { currentBook, bookId } = ledger
   const user = useUserStore()
-  const { leaveAfter } = useOwnPage()
+  const { closeAfter } = useOwnPage()
 
   const { form, takeAnswer, resumeDraft } = useDraft({
     ...{ billType: 2 as LedgerBillType, categoryId: '', amountText: '', remark: '', billDate: today() },
@@ -232,7 +231,7 @@ export function useBillRecord() {
       }
       invalidatePageRefresh(LEDGER_HOME)
       toast({ title: id ? '修改成功' : '保存成功', icon: 'success' })
-      leaveAfter(350, () => void goBack())
+      closeAfter(350)
     } catch (failure) {
       submitting.value = false
       invalidatePageRefresh(LEDGER_HOME) // without an answer it may stand there all the same
