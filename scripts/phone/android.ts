@@ -1,4 +1,5 @@
-import { readdirSync, rmSync } from 'node:fs'
+import { copyFileSync, readdirSync, rmSync } from 'node:fs'
+import { root } from '../install.mjs'
 import { otherApps, returnAddress, rights } from './declarations.ts'
 import { edit, write } from './edit.ts'
 import { mark, markColour, pageColour, roundedSquare } from './pictures.ts'
@@ -65,6 +66,12 @@ export function finishAndroid(folder: string, { version, build }: Release): void
   edit(`${folder}/app/build.gradle`, [
     ['versionCode 1', `versionCode ${build}`],
     ['versionName "1.0"', `versionName "${version}"`],
+  ])
+
+  const code = `${main}/java/com/suhecang/buyer`
+  copyFileSync(`${root}scripts/phone/native/ExactTextPlugin.java`, `${code}/ExactTextPlugin.java`)
+  edit(`${code}/MainActivity.java`, [
+    ['super.onCreate(', 'registerPlugin(ExactTextPlugin.class);\n        super.onCreate('],
   ])
 
   // The template's own pictures go: every phone of this app draws vectors.

@@ -45,6 +45,9 @@ test('the project for Android declares everything, and keeps the login on the ph
   expect(read('android/app/src/main/res/xml/data_extraction_rules.xml').match(/"sharedpref"/g)).toHaveLength(2)
   expect(read('android/app/src/main/res/values/strings.xml')).toContain('name="app_name">酥禾仓<')
   expect(read('android/app/build.gradle')).toMatch(/versionCode 10000\s+versionName "1.0.0"/)
+  const code = 'android/app/src/main/java/com/suhecang/buyer'
+  expect(read(`${code}/MainActivity.java`)).toMatch(/registerPlugin\(ExactTextPlugin\.class\);\s+super\.onCreate/)
+  expect(existsSync(`${folder}/${code}/ExactTextPlugin.java`)).toBe(true)
   expect(read('android/app/src/main/assets/public/index.html')).toBe(read('dist/index.html'))
   expect(existsSync(`${folder}/android.older`)).toBe(false)
 })

@@ -36,6 +36,9 @@ declare global {
     /** the page that shows this one is covered, or the app is in the background */
     hostBridgeCovered?: boolean
     Capacitor?: { isNativePlatform?(): boolean }
+    /** the browser's own, kept by Capacitor where it puts others in their place */
+    CapacitorWebFetch?: typeof fetch
+    CapacitorWebXMLHttpRequest?: { fullObject: typeof XMLHttpRequest }
   }
   interface DocumentEventMap {
     hostbridgeready: Event

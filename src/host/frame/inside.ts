@@ -38,6 +38,16 @@ function onPhone(): boolean {
   }
 }
 
+/**
+ * Android gives this document the app's own ways to send, but listens to the outermost one alone: here all that isn't a
+ * GET would wait for ever. The browser's own ways come back.
+ */
+function sendByBrowser() {
+  const { CapacitorWebFetch, CapacitorWebXMLHttpRequest } = window
+  if (CapacitorWebFetch) window.fetch = CapacitorWebFetch
+  if (CapacitorWebXMLHttpRequest) window.XMLHttpRequest = CapacitorWebXMLHttpRequest.fullObject
+}
+
 function followTitle() {
   let told = ''
   const follow = () => {
@@ -49,6 +59,7 @@ function followTitle() {
 
 ensureStorage('localStorage')
 ensureStorage('sessionStorage')
+sendByBrowser()
 
 if (window.parent !== window) {
   const { HttpRequest, settle } = phoneRequests(tell)

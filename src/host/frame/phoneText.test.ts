@@ -22,7 +22,7 @@ it('sends a body as it stands and brings back the answer as it came, a refusal t
   expect(writeFile).toHaveBeenCalledWith(expect.objectContaining({ data: request.body }))
   expect(uploadFile).toHaveBeenCalledWith(expect.objectContaining({ path: 'file:///cache/1', headers: { token: 'a' } }))
 
-  uploadFile.mockRejectedValueOnce({ data: { httpStatus: 401, body: '{"code":"1002"}' } })
+  uploadFile.mockRejectedValueOnce({ httpStatus: 401, body: '{"code":"1002"}' })
   expect(await requestText({ ...request, timeout: 0 })).toEqual({ status: 401, text: '{"code":"1002"}' })
   uploadFile.mockRejectedValueOnce(new Error('offline'))
   await expect(requestText({ ...request, timeout: 0 })).rejects.toThrow('offline')

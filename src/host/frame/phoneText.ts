@@ -1,17 +1,19 @@
+import { Capacitor, registerPlugin } from '@capacitor/core'
 import { after } from '../clock'
 import type { PhoneRequest } from './bridge'
 
+interface TextAnswer {
+  status: number
+  text: string
+}
+
+/** The app's only native code: `scripts/phone/native/`. */
+const exactText = registerPlugin<{ request(o: PhoneRequest): Promise<TextAnswer> }>('ExactText')
+
 let files = 0
 
-/**
- * A request that the phone makes, with the answer's text as it came: the official request plugin reads JSON by itself
- * and rounds large ids. Two other official ways don't look at what they carry. Not yet run on a phone.
- */
-async function send({ method, url, headers, body = '' }: PhoneRequest): Promise<{ status: number; text: string }> {
-  if (method === 'GET') {
-    const answer = await fetch(url, { headers, credentials: 'omit' })
-    return { status: answer.status, text: await answer.text() }
-  }
+/** With a content type of its own the file is the body, and not a part of a form. */
+async function sendFile({ method, url, headers, body }: PhoneRequest): Promise<TextAnswer> {
   const [{ Directory, Encoding, Filesystem }, { FileTransfer }] = await Promise.all([
     import('@capacitor/filesystem'),
     import('@capacitor/file-transfer'),
@@ -19,11 +21,10 @@ async function send({ method, url, headers, body = '' }: PhoneRequest): Promise<
   const file = { path: `request-${++files}.json`, directory: Directory.Cache }
   const { uri } = await Filesystem.writeFile({ ...file, data: body || '{}', encoding: Encoding.UTF8 })
   try {
-    // with a content type of its own the file is the body, and not a part of a form
     const answer = await FileTransfer.uploadFile({ url, path: uri, method, headers, chunkedMode: true })
     return { status: Number(answer.responseCode), text: answer.response ?? '' }
   } catch (failure) {
-    const { httpStatus, body: text = '' } = (failure as { data?: { httpStatus?: number; body?: string } }).data ?? {}
+    const { httpStatus, body: text = '' } = failure as { httpStatus?: number; body?: string }
     if (!httpStatus) throw failure
     return { status: httpStatus, text }
   } finally {
@@ -31,8 +32,21 @@ async function send({ method, url, headers, body = '' }: PhoneRequest): Promise<
   }
 }
 
+/**
+ * A request that the phone makes, with the answer's text as it came: the official request plugin reads JSON by itself
+ * and rounds large ids. Sending a file does not, but an Android before 11 asks the buyer for all his files first. Not yet
+ * run on a phone.
+ */
+async function send(request: PhoneRequest): Promise<TextAnswer> {
+  if (request.method !== 'GET') {
+    return Capacitor.getPlatform() === 'android' ? exactText.request(request) : sendFile(request)
+  }
+  const answer = await fetch(request.url, { headers: request.headers, credentials: 'omit' })
+  return { status: answer.status, text: await answer.text() }
+}
+
 /** Rejects with the code "TIMEOUT" when no answer comes in time. */
-export async function requestText(request: PhoneRequest): Promise<{ status: number; text: string }> {
+export async function requestText(request: PhoneRequest): Promise<TextAnswer> {
   let stopTimer = () => {}
   const late = new Promise<never>((_, reject) => {
     if (request.timeout) stopTimer = after(request.timeout, () => reject({ code: 'TIMEOUT' }))
