@@ -62,7 +62,7 @@ beforeEach(() => {
       },
     },
     pages: { back: async () => void backs++ },
-    ui: { toast: ({ title }) => void texts.push(title) },
+    ui: { toast: ({ title }) => void texts.push(title), modal: async () => ({ confirm: true, cancel: false }) },
   })
   setActivePinia(createPinia())
 })
