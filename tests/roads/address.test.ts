@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { openRoad } from './road'
 
-test('a buyer adds an address by picking a place on the map and finds it in the address book', async () => {
-  const { page, errors } = await openRoad({ buyer: 'new', start: '/pages/user/address' })
+test('a buyer adds an address by picking a place on the map and finds it once in the address book, even if the answer is lost', async () => {
+  const { page, control, errors } = await openRoad({ buyer: 'new', start: '/pages/user/address' })
   await page.getByText('暂无收货地址').waitFor()
   await page.getByText('新建地址').tap()
 
@@ -20,9 +20,10 @@ test('a buyer adds an address by picking a place on the map and finds it in the 
   await page.getByText('保存地址').tap()
   await page.getByText('请输入门牌号').waitFor()
   await page.getByLabel('门牌号').fill('1层')
+  control('net.fail', { match: 'POST apis/user/buyer/address/add', as: 'lost' })
   await page.getByText('保存地址').tap()
 
   await page.getByText('浙江省杭州市西湖区华星时代广场1层').waitFor()
   expect(await page.getByRole('radio', { name: '默认地址' }).getAttribute('aria-checked')).toBe('true')
-  expect(errors).toEqual([])
+  expect(errors.filter((text) => !text.includes('ERR_'))).toEqual([]) // the browser tells of the lost answer
 })

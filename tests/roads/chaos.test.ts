@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { runChaos } from './chaos/runChaos'
 import { GUARDS } from './chaos/stories/guards'
 
-test('each guard of money, choice and login holds', { timeout: 120_000 }, async () => {
+test('each guard of money, choice and login holds', { timeout: 240_000 }, async () => {
   expect(await runChaos('guards', GUARDS)).toEqual([])
 })
 

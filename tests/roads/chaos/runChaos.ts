@@ -30,6 +30,9 @@ export interface ChaosFailure {
   story: string[]
 }
 
+/** ms; the longest run takes a tenth of it */
+const PATIENCE = 120_000
+
 /** Runs a story's seeds one after the other in the built app; `onRun` hears of each. */
 export async function runChaos(
   name: string,
@@ -60,13 +63,17 @@ export async function runChaos(
       await other.goto(app.url)
       return other
     }
+    let patience: NodeJS.Timeout | undefined
     try {
       await page.goto(app.url)
-      const problem = await play({ page, url: app.url, sandbox, seed, luck: dice(seed), story, openPhone })
+      const day = { page, url: app.url, sandbox, seed, luck: dice(seed), story, openPhone }
+      const tooLong = new Promise<string>((end) => (patience = setTimeout(end, PATIENCE, 'the run does not end')))
+      const problem = await Promise.race([play(day), tooLong])
       return problem ? { seed, problem, story } : undefined
     } catch (failure) {
       return { seed, problem: String(failure), story }
     } finally {
+      clearTimeout(patience)
       sandbox.control('net.clear')
       const tabs = shared.pages() // a story may have opened more
       await Promise.all([...tabs.map((tab) => tab.close()), ...others.map((context) => context.close())])

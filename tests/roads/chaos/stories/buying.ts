@@ -4,7 +4,7 @@ import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
 import { toCents } from '../../../../sandbox/money'
 import type { Dice } from '../dice'
-import { leaveApp, logInByHand, look, outsideApp, tapOn } from '../hurriedPhone'
+import { leaveApp, logInAgain, look, outsideApp, tapOn } from '../hurriedPhone'
 import { cashierOf, isPaid, judge, newBuying, type Buying } from '../purchase'
 import type { Story } from '../runChaos'
 
@@ -62,11 +62,15 @@ async function changeTab(buying: Buying, path: string): Promise<void> {
   if (!other) await restart(buying, path)
 }
 
+/** What only wants to be read lies over everything else. */
+const NOTICE = /知道了$/
+
 /** True on the way through the login, which takes some steps. */
 async function logIn({ page, story, buyerId }: Buying): Promise<boolean> {
   if (!page.url().includes('pages/login/')) return false
+  if ((await look(page)).some((text) => NOTICE.test(text))) return false
   story.push('log in')
-  await logInByHand(page, buyer(buyerId)?.phone ?? '').catch(() => {})
+  await logInAgain(page, buyer(buyerId)?.phone ?? '').catch(() => {})
   await page.waitForTimeout(200)
   return true
 }
@@ -85,7 +89,7 @@ async function atOutsideCashier(buying: Buying, frame: Frame, choice: string): P
 
 /** What leads on to a paid order, most urgent first. */
 const FORWARD = [
-  /^知道了$/,
+  NOTICE,
   /^(重新登录|去登录)$/,
   /^确认$/,
   /^确定$/,

@@ -1,7 +1,7 @@
 import { buyer } from '../../../../sandbox/families/login'
 import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
-import { logInByHand, look, outsideApp, tapOn } from '../hurriedPhone'
+import { logInByHand, logInOn, look, outsideApp, tapOn } from '../hurriedPhone'
 import { cashierOf, newBuying, plainGoods, type Buying } from '../purchase'
 import type { BadDay, Story } from '../runChaos'
 
@@ -231,6 +231,33 @@ const keepsBuyersApart: Guard = async (day, hand) => {
   await hand.until('the home page', async () => day.page.url().includes('pages/home/index'))
 }
 
+/**
+ * Another buyer logs in in another tab, and this one has not heard of it: nothing of its buyer is stored under the new
+ * login, and the end of the old login doesn't end the new one.
+ */
+const keepsTabsApart: Guard = async (day, hand) => {
+  const { page, sandbox } = day
+  const { buyerId } = await newBuying(day, 'cart')
+  await page.addInitScript(() => addEventListener('storage', (event) => event.stopImmediatePropagation(), true))
+  await hand.open('pages/user/address?select=1&from=home')
+  await hand.see(/林可/)
+  const next = sandbox.control('buyer.create') as { buyerId: string; phone: string; token: string }
+  const tab = await page.context().newPage()
+  await tab.goto(day.url)
+  await logInOn(tab, { ...next, id: next.buyerId })
+  await tab.close()
+  await page.getByText('林可').click()
+  await hand.until('the home page', async () => page.url().includes('pages/home/index'))
+  const kept = (key: string) => page.evaluate((name) => localStorage.getItem(name), key)
+  expectThat((await kept('current_address')) === null, "one buyer's address under another's login")
+  sandbox.control('login.revoke', { phone: buyer(buyerId)?.phone })
+  await hand.until('the other buyer', async () => {
+    await tapOn(page, /^(我知道了|我的)$/, 1) // the phone keeps its place to itself, which the new buyer is told first
+    return page.getByText(`烘焙主理人${next.phone.slice(-4)}`).isVisible()
+  })
+  expectThat((await kept('token'))?.includes(next.token) === true, "one buyer's ended login ends another's")
+}
+
 /** Buttons that are tapped three times, and an order that is sent again, make one order and one payment. */
 const sendsOnce: Guard = async (day, hand) => {
   const buying = await newBuying(day, 'product')
@@ -269,6 +296,35 @@ const paysSeenAmount: Guard = async (day, hand) => {
   await buying.call(`${O}/cancelOrder`, { orderId: part?.orderId, subOrderId: part?.id })
   await hand.tap(/^确认支付¥/)
   await hand.see(/支付金额已变动/)
+  expectThat(!outsideApp(day.page), 'the other app asks for another amount')
+}
+
+/** A payment that was left open goes on elsewhere: the result page, too, asks about it before it makes another one. */
+const asksBeforeRepaying: Guard = async (day, hand) => {
+  const buying = await newBuying(day, 'cashier')
+  await hand.open(buying.start)
+  await hand.tap(/^确认支付¥/)
+  await hand.outside('返回商家')
+  await hand.see(/尚未完成支付/)
+  const [payment] = paymentsOf(buying)
+  day.sandbox.control('cashier.set', { paymentNo: payment?.paymentNo, payStatus: 1 })
+  await hand.tap(/^立即支付$/)
+  await hand.see(/支付处理中/)
+  expectThat(paymentsOf(buying).length === 1, 'a second payment was made')
+}
+
+/** There, too, a changed amount is seen before it is paid. */
+const repaysSeenAmount: Guard = async (day, hand) => {
+  const buying = await newBuying(day, 'cart')
+  const start = await orderMore(buying, 3)
+  await hand.open(start)
+  await hand.tap(/^确认支付¥/)
+  await hand.outside('返回商家')
+  await hand.see(/尚未完成支付/)
+  const [part] = partsOf(buying.buyerId)
+  await buying.call(`${O}/cancelOrder`, { orderId: part?.orderId, subOrderId: part?.id })
+  await hand.tap(/^立即支付$/)
+  await hand.see(/确认支付¥/)
   expectThat(!outsideApp(day.page), 'the other app asks for another amount')
 }
 
@@ -314,9 +370,12 @@ const stories: Guard[] = [
   addsOnce,
   keepsChoiceThroughLogin,
   keepsBuyersApart,
+  keepsTabsApart,
   sendsOnce,
   ordersForSeenPrice,
   paysSeenAmount,
+  asksBeforeRepaying,
+  repaysSeenAmount,
   opensNothingBehind,
   pricesSeenQuantity,
 ]
