@@ -62,6 +62,7 @@ export function usePaymentCashier() {
   const payment = shallowRef<CreatePaymentResult>()
   const selectedMethod = ref<PaymentChannel>('ALIPAY')
   const isLoading = ref(false)
+  const loadFailure = shallowRef<unknown>()
   const isPaying = ref(false)
   const isTimeout = ref(false)
 
@@ -106,6 +107,7 @@ export function usePaymentCashier() {
       await takeOrder()
     } catch (failure) {
       log('error', '[Payment] 获取订单支付信息失败:', failure)
+      loadFailure.value = failure
       if (!isHandledAuthError(failure) && page.isOnTop()) toast({ title: '获取订单金额失败' })
     } finally {
       isLoading.value = false
@@ -202,6 +204,7 @@ export function usePaymentCashier() {
     payAmount,
     /** the order could not be loaded */
     isFailed: computed(() => !isLoading.value && !order.value),
+    loadFailure,
     countdownDisplayText,
     isLoading,
     isPaying,

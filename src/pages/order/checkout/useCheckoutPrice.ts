@@ -46,6 +46,8 @@ export function useCheckoutPrice(page: OwnPage) {
   /** the preview is what an order would cost now */
   const previewReady = ref(false)
   const isPricing = ref(false)
+  /** why there is no price */
+  const priceFailure = shallowRef<unknown>()
   /** the goods can't be sent to the current address */
   const isUnavailable = ref(false)
 
@@ -123,7 +125,10 @@ export function useCheckoutPrice(page: OwnPage) {
     } catch (failure) {
       if (!isNewest()) return undefined
       log('error', '[OrderConfirm] 结算预览失败:', failure)
-      if (!trial) preview.value = undefined
+      if (!trial) {
+        preview.value = undefined
+        priceFailure.value = failure
+      }
       if (page.isOnTop()) onError?.(failure)
       // unless the buyer tries again
       if (isFirst && hasValidAddressId(currentAddress.value))
@@ -148,6 +153,7 @@ export function useCheckoutPrice(page: OwnPage) {
     preview,
     previewReady,
     isPricing,
+    priceFailure,
     isUnavailable,
     hasGoods,
     orderGroups,

@@ -141,6 +141,7 @@ export function useOrderConfirm() {
       else await price.previewCheckout({ isFirst: true })
     } catch (failure) {
       log('error', '[OrderConfirm] 加载订单数据失败:', failure)
+      price.priceFailure.value = failure
     } finally {
       isLoading.value = false
     }
@@ -176,6 +177,7 @@ export function useOrderConfirm() {
     isDone,
     isEmpty,
     isPricing: price.isPricing,
+    priceFailure: price.priceFailure,
     isUnavailable: price.isUnavailable,
     currentAddress,
     orderGroups,
