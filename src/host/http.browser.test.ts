@@ -3,7 +3,10 @@ import { localSrc } from './files'
 import { download, upload } from './http'
 import { addBlob } from './localFiles'
 
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 const call = (path = addBlob(new Blob(['photo']), '店面.png')) =>
   upload({ url: '/upload', path, field: 'file', form: { token: 't', key: 'a/b.png' } })
@@ -36,4 +39,24 @@ test('a download keeps its name and can be shown', async () => {
   expect([statusCode, path.split('/').pop()]).toEqual([206, '发票.pdf'])
   vi.restoreAllMocks()
   expect(await (await fetch(localSrc(path))).text()).toBe('%PDF')
+})
+
+test('a slow download may take long; one that stands still for a minute is given up', async () => {
+  vi.useFakeTimers()
+  let file!: ReadableStreamDefaultController<Uint8Array>
+  const slow = () => new Response(new ReadableStream({ start: (controller) => void (file = controller) }))
+  vi.spyOn(window, 'fetch').mockImplementation(async () => slow())
+
+  const whole = download({ url: '/large.pdf' })
+  for (let part = 0; part < 4; part++) {
+    await vi.advanceTimersByTimeAsync(50_000)
+    file.enqueue(new Uint8Array(8))
+  }
+  await vi.advanceTimersByTimeAsync(1)
+  file.close()
+  expect((await whole).statusCode).toBe(200)
+
+  const given = expect(download({ url: '/stuck.pdf' })).rejects.toMatchObject({ errMsg: '' })
+  await vi.advanceTimersByTimeAsync(60_000)
+  await given
 })

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { clearSession } from '@/base/login/clearSession'
 import { useBackend } from '@/base/request/testing'
 import { inPage } from '@/host/testing'
 import { useCircleHome } from './useCircleHome'
@@ -47,4 +48,16 @@ test('a like or follow shows at once and is taken back when refused', async () =
 
   await circle.followItemAuthor({ id: '9' })
   expect(countOf('follow')).toBe(1)
+})
+
+test('"关注" is asked for anew after the login has changed', async () => {
+  backend.data = { columns: [[card('1')]], cursor: '', hasMore: false }
+  const { result: circle, emit } = inPage(() => useCircleHome())
+  await circle.switchChannel('following')
+  emit('show')
+  expect(countOf('feed')).toBe(1)
+  clearSession('logout')
+  backend.data = { columns: [[card('2')]], cursor: '', hasMore: false }
+  emit('show')
+  await vi.waitFor(() => expect(circle.currentColumns.value[0]?.map(({ id }) => id)).toEqual(['2']))
 })

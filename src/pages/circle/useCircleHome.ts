@@ -1,6 +1,8 @@
 import { computed, reactive, ref } from 'vue'
 import { isHandledAuthError } from '@/base/login/authError'
+import { loginNumber } from '@/base/login/session'
 import { log } from '@/host/log'
+import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { fetchCircleFeed, followCircleUser, likeCirclePost, type CircleFeedItem, type CircleFeedPage } from './circle'
 
@@ -37,6 +39,15 @@ export function useCircleHome() {
   })
   const activeChannel = ref<CircleChannel>('square')
   const active = computed(() => channels[activeChannel.value])
+
+  /** What a buyer follows is his own; the other cards stay as they are read. */
+  let login = loginNumber()
+  onPageShow(() => {
+    if (login === loginNumber()) return
+    login = loginNumber()
+    channels.following = state()
+    if (activeChannel.value === 'following') void fetchCurrentFeed(true)
+  })
 
   async function fetchChannelFeed(channel: CircleChannel, refresh = false): Promise<CircleFeedPage | undefined> {
     const feed = channels[channel]

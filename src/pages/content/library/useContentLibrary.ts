@@ -47,6 +47,13 @@ export function useContentLibrary({ includeChildren = true }: { includeChildren?
     { immediate: false, getItemKey: ({ id }) => id },
   )
 
+  /** One level of the tree: a chosen category among its sisters, before that all that lie below the top. */
+  const subCategories = computed(() => {
+    const id = activeCategoryId.value
+    const holder = categories.value.find((top) => [top, ...(top.children ?? [])].some((one) => one.id === id))
+    return (holder ? [holder] : categories.value).flatMap(({ children = [] }) => children)
+  })
+
   async function showAnew(): Promise<void> {
     materials.reset()
     await materials.refresh()
@@ -58,6 +65,7 @@ export function useContentLibrary({ includeChildren = true }: { includeChildren?
     keyword,
     categoryLoading,
     categoryError,
+    subCategories,
     materials,
     fetchCategories,
     activeCategory: computed(() =>

@@ -39,6 +39,7 @@ export function useServices(getQuery: () => { categoryId: string; spuName?: stri
 /** The services that suppliers sell, by the categories below their own branch of the tree. */
 export function useEnablementPage() {
   const categoryStatus = ref<'loading' | 'ready' | 'unavailable' | 'error'>('loading')
+  const categoryError = shallowRef<unknown>()
   const categoryOptions = shallowRef<{ id: string; name: string }[]>([])
   const selectedCategoryId = ref<string>(ENABLEMENT_ROOT_CATEGORY_ID)
   const productScrollTop = ref(0)
@@ -66,7 +67,9 @@ export function useEnablementPage() {
       await products.reload()
     } catch (failure) {
       log('error', '[Enablement] 获取赋能服务分类失败:', failure)
-      if (isNewest()) categoryStatus.value = 'error'
+      if (!isNewest()) return
+      categoryError.value = failure
+      categoryStatus.value = 'error'
     }
   }
   onPageLoad(() => void loadCategories())
@@ -77,6 +80,7 @@ export function useEnablementPage() {
 
   return {
     categoryStatus,
+    categoryError,
     categoryOptions,
     selectedCategoryId,
     productScrollTop,

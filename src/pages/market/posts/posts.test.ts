@@ -1,6 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { normalizeMarketPost } from '../market'
+import { myMarketPostCache } from './ownPosts'
 import { postPriceText, timeSince } from './useMarketDetail'
 import { usePublishPage } from './usePublishPage'
 
@@ -50,6 +52,7 @@ beforeEach(() => {
           posts.unshift({ ...(data as object), id: String(posts.length + 1) })
           if (was === 'lost') throw { errMsg: 'timeout' }
         }
+        if (path === 'update') Object.assign(posts.find(({ id }) => id === (data as { id: string }).id) ?? {}, data)
         const answer = path === 'mine' ? { list: posts, total: posts.length } : { remainingFreeCount: 1, isVip: 0 }
         return { statusCode: 200, data: { code: '0', data: answer }, header: {} }
       },
@@ -109,6 +112,23 @@ test('a post that is edited stays where it was written', async () => {
   posts = [{ id: '9', type: 3, title: '旧', salePrice: 40, province: '上海市', city: '上海市', district: '徐汇区' }]
   const page = await openForm({ mode: 'edit', id: '9' })
   expect([page.form.value, located]).toMatchObject([{ type: 2, price: '40.00', city: '上海市' }, 0])
+})
+
+test('a post that is edited again before its list has loaded opens as it was saved', async () => {
+  const place = {
+    province: '上海市',
+    city: '上海市',
+    district: '徐汇区',
+    detailAddress: '漕溪北路',
+    tradeAddress: '地铁站',
+  }
+  const post = { id: '9', type: 2, title: '旧', description: '用了一年', salePrice: 40, contactPhone: '1', ...place }
+  posts = [post]
+  myMarketPostCache.set('9', normalizeMarketPost(post))
+  const page = await openForm({ mode: 'edit', id: '9' })
+  page.form.value.title = '新'
+  await page.submitMarketPost()
+  expect([toasts, (await openForm({ mode: 'edit', id: '9' })).form.value.title]).toEqual([['保存成功'], '新'])
 })
 
 test('prices and times as a buyer reads them', () => {

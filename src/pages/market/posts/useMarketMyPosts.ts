@@ -40,7 +40,7 @@ export function useMarketMyPosts() {
     return true
   }
 
-  /** The rows belong to another question now: they go at once. */
+  /** Rows that belong to another question, or that are gone, leave at once. */
   async function reloadAnew(): Promise<void> {
     posts.reset()
     await posts.refresh()
@@ -52,7 +52,7 @@ export function useMarketMyPosts() {
     void posts.refresh()
   })
   onPageShow(() => {
-    if (hasLoaded && user.isLoggedIn) void posts.refresh()
+    if (hasLoaded && user.isLoggedIn) void posts.renew()
     hasLoaded = true
   })
 
@@ -76,7 +76,13 @@ export function useMarketMyPosts() {
   /** `isDone` looks at the post as the server has it now; undefined: it is gone. */
   async function change(
     id: string,
-    o: { send: () => Promise<void>; isDone: (post?: MarketPost) => boolean; done: string; failed: string },
+    o: {
+      send: () => Promise<void>
+      isDone: (post?: MarketPost) => boolean
+      done: string
+      failed: string
+      reload: () => Promise<void>
+    },
   ): Promise<void> {
     if (operationId.value !== undefined) return
     operationId.value = id
@@ -87,7 +93,7 @@ export function useMarketMyPosts() {
       })
       myMarketPostCache.delete(id)
       toast({ title: o.done, icon: 'success' })
-      await reloadAnew()
+      await o.reload()
     } catch (failure) {
       showError(failure, o.failed)
     } finally {
@@ -100,6 +106,7 @@ export function useMarketMyPosts() {
       isDone: (post) => (status === 4 ? post?.status === 4 : post?.status === 1 || post?.status === 2),
       done: status === 4 ? '已取消发布' : '已提交发布',
       failed: '操作失败，请稍后重试',
+      reload: posts.renew,
     })
 
   async function remove(id: string): Promise<void> {
@@ -110,6 +117,7 @@ export function useMarketMyPosts() {
       isDone: (post) => post === undefined,
       done: '已删除',
       failed: '删除失败，请稍后重试',
+      reload: reloadAnew,
     })
   }
 

@@ -56,7 +56,7 @@ export function usePublishPage() {
   const { getCurrentLocation } = useLocation()
   const membership = useMembership('useMarketHall')
   const pictures = useImageUploader({ maxCount: 9, scene: 'market-post', noun: '商品图片' })
-  const { form, takeAnswer, resumeDraft } = useDraft(emptyForm, { pictures: [pictures] })
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: [pictures] })
 
   /** the post that is edited, once it has loaded */
   const edited = ref<MarketPost>()
@@ -191,6 +191,7 @@ export function usePublishPage() {
     isSubmitting.value = true
     try {
       await send()
+      endDraft()
       toast({ title: edited.value ? '保存成功' : '发布成功', icon: 'success' })
       page.leaveAfter(LEAVE_AFTER, () => void goBack())
     } catch (failure) {

@@ -30,7 +30,7 @@ async function newestOwnJobs(): Promise<RecruitmentJob[]> {
 export function useRecruitmentForm() {
   const page = useOwnPage()
   const { user, isLoggedIn } = useAuth()
-  const { form, isChanged, takeAnswer, resumeDraft } = useDraft(emptyJob)
+  const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyJob)
   const jobId = ref('')
   const loading = ref(false)
   const loadError = ref<unknown>()
@@ -105,6 +105,7 @@ export function useRecruitmentForm() {
     submitting.value = true
     try {
       await send()
+      endDraft()
       page.leaveAfter(0, close)
     } catch (failure) {
       submitting.value = false

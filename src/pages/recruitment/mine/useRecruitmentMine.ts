@@ -49,10 +49,12 @@ export function useRecruitmentMine() {
     if (isNewest()) statistics.value = answer ?? {}
   }
 
-  async function refresh(): Promise<void> {
+  /** What has changed may belong to another tab now. */
+  async function load(how: 'refresh' | 'renew'): Promise<void> {
     for (const list of Object.values(lists)) if (list !== current.value) list.reset()
-    await Promise.all([current.value.refresh(), loadStatistics()])
+    await Promise.all([current.value[how](), loadStatistics()])
   }
+  const refresh = () => load('refresh')
 
   onPageShow(() => {
     const submitted = Number(readStorage(RECRUITMENT_SUBMIT_RESULT_KEY) ?? NaN)
@@ -62,7 +64,7 @@ export function useRecruitmentMine() {
       const next = submitted ? '审核通过后将自动上架' : '审核通过后可手动上架'
       toast({ title: `提交成功，${next}`, duration: 2600 })
     }
-    void refresh()
+    void load('renew')
   })
 
   const refreshing = ref(false)
@@ -77,11 +79,11 @@ export function useRecruitmentMine() {
       const done = await confirmJobAction(job, action)
       if (!done) return
       toast({ title: done })
-      current.value.reset() // what has changed may belong to another tab now
-      await refresh()
+      if (action === 'delete') current.value.reset() // it goes at once, whatever comes of the load
+      await load('renew')
     } catch {
       toast({ title: '操作失败，请重试' })
-      await refresh() // the answer may be lost, and the action done
+      await load('renew') // the answer may be lost, and the action done
     } finally {
       operationId.value = ''
     }

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { useBackend } from '@/base/request/testing'
+import { inPage, replaceHost } from '@/host/testing'
+import { useMarketMyPosts } from './useMarketMyPosts'
+
+const { backend, countOf } = useBackend()
+
+test('a changed post keeps its list on the screen; a deleted one leaves at once, even when no new list comes', async () => {
+  const posts = Array.from({ length: 25 }, (_, i) => ({ id: `${i}`, status: 2 }))
+  backend.answers.mine = ({ data }) => {
+    const { pageNum, pageSize } = data as { pageNum: number; pageSize: number }
+    return { list: posts.slice((pageNum - 1) * pageSize, pageNum * pageSize), total: posts.length }
+  }
+  let choice = 1
+  replaceHost({ ui: { actionSheet: async () => ({ index: choice }) } })
+  const { result: page } = inPage(() => useMarketMyPosts())
+  const { list, loadMore, error } = page.posts
+  await page.refresh()
+  await loadMore()
+  await loadMore()
+  const row = () => list.value[20] ?? { id: '', type: 2 as const, images: [], contactPhone: '' }
+
+  const changing = page.openMyPostActions(row())
+  backend.answers.status = () => void Object.assign(posts[20] ?? {}, { status: 4 })
+  await changing
+  expect([list.value.length, row().status, backend.toasts]).toEqual([25, 4, ['已取消发布']])
+
+  choice = 2
+  backend.answers.mine = () => new Error('稍后再试')
+  await page.openMyPostActions(row())
+  expect([list.value, error.value, countOf('delete')]).toMatchObject([[], { message: '稍后再试' }, 1])
+})
