@@ -32,6 +32,9 @@ beforeEach(() => {
         located++
         return { longitude: 120.13, latitude: 30.27, accuracy: 10 }
       },
+      chooseLocation: async ({ longitude = 0, latitude = 0 }) => {
+        return { longitude, latitude, name: '', address: `${longitude},${latitude}` }
+      },
     },
     ui: { toast: ({ title }) => void toasts.push(title), modal: async () => ({ confirm: true, cancel: false }) },
     pages: { back: async () => void backs++ },
@@ -106,6 +109,12 @@ test.each([
   Object.assign(fill(page), change)
   await page.submitMarketPost()
   expect([toasts, sent()]).toEqual([[reason], 0])
+})
+
+test('the place of a trade is looked for around the phone', async () => {
+  const page = await openForm()
+  await page.chooseTradePlace()
+  expect(page.form.value.tradeAddress).toMatch(/^120\.1\d+,30\.2\d+$/)
 })
 
 test('a post that is edited stays where it was written', async () => {

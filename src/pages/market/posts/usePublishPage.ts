@@ -53,7 +53,7 @@ const priceOf = (text: string): number => Math.max(0, Math.round((toNumberOrNull
 export function usePublishPage() {
   const user = useUserStore()
   const page = useOwnPage()
-  const { getCurrentLocation } = useLocation()
+  const { location, getCurrentLocation } = useLocation()
   const membership = useMembership('useMarketHall')
   const pictures = useImageUploader({ maxCount: 9, scene: 'market-post', noun: '商品图片' })
   const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: [pictures] })
@@ -116,7 +116,9 @@ export function usePublishPage() {
     if (isChoosing.value || isSubmitting.value) return
     isChoosing.value = true
     try {
-      const { address, name } = await chooseLocation({ keyword: form.value.tradeAddress.trim() })
+      const { longitude, latitude } = location.value ?? {}
+      const keyword = form.value.tradeAddress.trim()
+      const { address, name } = await chooseLocation({ longitude, latitude, keyword })
       const chosen = address.trim() || name.trim()
       if (chosen) form.value.tradeAddress = chosen.slice(0, 100)
       else toast({ title: '未获取到有效交易地点' })
