@@ -28,7 +28,7 @@ export function toAftersaleCard(row: AftersaleListItem) {
 
 /** All refunds and returns of the buyer; the list of the last visit shows until the new one has come. */
 export function useAftersaleList() {
-  const { list, loading, error, hasMore, refresh, loadMore } = usePagination<AftersaleListItem>(
+  const { list, loading, error, hasMore, refresh, renew, loadMore } = usePagination<AftersaleListItem>(
     async ({ page, size }) => {
       const request = { pageNum: page, pageSize: size }
       return readCountedPage(await aftersaleApi.getAftersalePage(request), request, (row) => row)
@@ -38,7 +38,7 @@ export function useAftersaleList() {
       getItemKey: ({ id, aftersaleNo }) => toText(id) || aftersaleNo,
     },
   )
-  onPageShow(() => void refresh())
+  onPageShow(() => void renew())
 
   const refreshing = ref(false)
 

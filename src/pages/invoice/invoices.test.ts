@@ -160,3 +160,22 @@ test('a search replaces the running load, and neither its rows nor its total mix
   await handleSearch('面粉')
   expect([displayInvoiceList.value, loadFailure.value !== undefined, loading.value]).toEqual([[], true, false])
 })
+
+test('a tab is asked again after the buyer was on another page', async () => {
+  const asked: unknown[] = []
+  answers.findByPage = ({ pageSize, invoiceStatus }) => {
+    if (pageSize !== 1) asked.push(invoiceStatus)
+    return { list: [], total: 0 }
+  }
+  const { result, emit } = inPage(useInvoiceCenter)
+  await wait()
+  for (const key of ['closed', 'issued', 'closed', 'issued'] as const) {
+    result.handleTabChange(key)
+    await wait()
+  }
+  emit('show')
+  await wait()
+  result.handleTabChange('closed')
+  await wait()
+  expect(asked).toEqual([3, 4, 3, 4])
+})

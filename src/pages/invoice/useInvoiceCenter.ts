@@ -12,6 +12,7 @@ import { useInvoiceTitles } from './useInvoiceTitles'
 function useApplications(invoiceStatus: number) {
   const keyword = ref('')
   const count = ref(0)
+  /** since the page was shown last */
   const hasLoaded = ref(false)
 
   async function ask(pageNum: number, pageSize: number, words = '') {
@@ -25,8 +26,8 @@ function useApplications(invoiceStatus: number) {
     getItemKey: ({ id }) => id,
   })
 
-  async function refresh(): Promise<void> {
-    await pages.refresh()
+  async function load(pagesAgain = pages.refresh): Promise<void> {
+    await pagesAgain()
     if (!pages.loading.value && !pages.error.value) hasLoaded.value = true
   }
 
@@ -35,12 +36,13 @@ function useApplications(invoiceStatus: number) {
     keyword,
     count,
     hasLoaded,
-    refresh,
+    refresh: () => load(),
+    renew: () => load(pages.renew),
     loadCount: () => ask(1, 1).catch(() => {}), // the request has told of its failure
     search(words: string): Promise<void> {
       keyword.value = words
       pages.reset() // what another search has found, or is still to find, doesn't count
-      return refresh()
+      return load()
     },
   }
 }
@@ -55,11 +57,14 @@ export function useInvoiceCenter() {
   const shown = computed(() => lists[currentTab.value === 'titles' ? 'issued' : currentTab.value])
   const titles = useInvoiceTitles({ autoFetch: false })
 
-  async function refresh(): Promise<void> {
+  async function refresh(how: 'refresh' | 'renew' = 'refresh'): Promise<void> {
     if (currentTab.value === 'titles') return titles.fetchTitles()
-    await Promise.all([shown.value.refresh(), ...Object.values(lists).map((list) => list.loadCount())])
+    await Promise.all([shown.value[how](), ...Object.values(lists).map((list) => list.loadCount())])
   }
-  onPageShow(() => void refresh())
+  onPageShow(() => {
+    for (const { hasLoaded } of Object.values(lists)) hasLoaded.value = false // one may have moved to another tab
+    void refresh('renew')
+  })
 
   const refreshing = ref(false)
 
@@ -79,7 +84,7 @@ export function useInvoiceCenter() {
     hasMore: computed(() => shown.value.hasMore.value),
     showEmpty: computed(() => shown.value.hasLoaded.value && !shown.value.list.value.length),
     titles,
-    refresh,
+    refresh: () => refresh(),
     refreshing,
     async pullDown(): Promise<void> {
       refreshing.value = true
@@ -96,9 +101,9 @@ export function useInvoiceCenter() {
         if (!titles.titles.value.length) void titles.fetchTitles()
         return
       }
-      const { keyword, hasLoaded, refresh: loadFirst } = lists[key]
+      const { keyword, hasLoaded, renew } = lists[key]
       searchText.value = keyword.value
-      if (!hasLoaded.value) void loadFirst()
+      if (!hasLoaded.value) void renew()
     },
     handleSearch: (text: string) => shown.value.search(text.trim()),
     handleInvoiceClick({ subOrderId, id }: InvoiceApplication): void {

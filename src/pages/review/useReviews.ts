@@ -14,7 +14,7 @@ export function useReviews() {
   const { isOnTop } = useOwnPage()
   const subOrderId = ref('')
 
-  const { list, loading, error, hasMore, refresh, loadMore } = usePagination<BuyerReview>(
+  const { list, loading, error, hasMore, refresh, renew, loadMore } = usePagination<BuyerReview>(
     async ({ page, size }) => {
       if (subOrderId.value) {
         const all = await getSubOrderReviews(subOrderId.value)
@@ -27,7 +27,7 @@ export function useReviews() {
   )
 
   onPageLoad((query) => (subOrderId.value = query.subOrderId ?? ''))
-  onPageShow(() => void refresh())
+  onPageShow(() => void renew())
 
   /** the product being looked up before it is opened */
   const openingProductId = ref('')
