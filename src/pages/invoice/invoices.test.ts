@@ -6,6 +6,9 @@ import { useInvoiceApply } from './useInvoiceApply'
 import { useInvoiceCenter } from './useInvoiceCenter'
 import { useInvoiceTitleEdit } from './useInvoiceTitleEdit'
 
+/** The server's answer when it doesn't want to. */
+class Refusal extends Error {}
+
 /** by the last part of the path */
 let answers: Record<string, (data: Record<string, unknown>) => unknown>
 /** The answer to this call is lost, and with it the network. */
@@ -35,13 +38,14 @@ beforeEach(() => {
     network: { networkType: async () => ({ networkType: 'wifi' }) },
     log: { log: () => {} },
     http: {
-      request: async ({ url, data }) => {
+      request: async ({ url, data: body }) => {
         const call = url.replace(/.*\//, '')
         if (isOffline) throw new Error('offline')
-        const answer = await answers[call]?.((data ?? {}) as Record<string, unknown>)
+        const answer = await answers[call]?.((body ?? {}) as Record<string, unknown>)
         isOffline = call === lost
         if (isOffline) throw new Error('lost')
-        return { statusCode: 200, data: { code: '0', data: answer }, header: {} }
+        const data = answer instanceof Refusal ? { code: '1', message: answer.message } : { code: '0', data: answer }
+        return { statusCode: 200, data, header: {} }
       },
     },
     pages: {
@@ -139,6 +143,23 @@ test('an application that arrived with other data is shown, not sent again', asy
   await submit()
   await wait()
   expect([held.length, ways]).toEqual([1, ['/pages/invoice/detail?subOrderId=4']])
+})
+
+test('a buyer whose application is there already is led to it, even when nobody could say so before', async () => {
+  const held = { id: '5', subOrderId: '6', invoiceStatus: 1, userEmail: 'a@b.test' }
+  let looks = 0
+  answers.apply = () => new Refusal('该订单已申请开票')
+  answers.detail = () => (looks++ ? { application: held, order: null } : new Refusal('系统繁忙'))
+  const { form, submit } = inPage(useInvoiceApply, { query: { subOrderId: '6' } }).result
+  await wait()
+  form.value.userEmail = 'a@b.test'
+  await submit()
+  await submit()
+  await wait()
+  expect([texts, ways]).toEqual([
+    ['该订单已申请开票', '该订单已提交过开票申请，请核对'],
+    ['/pages/invoice/detail?subOrderId=6'],
+  ])
 })
 
 test('a search replaces the running load, and neither its rows nor its total mix with others', async () => {

@@ -19,6 +19,7 @@ import {
   getInvoiceSetting,
   submitInvoiceApplication,
   type InvoiceApplication,
+  type InvoiceApplyRequest,
   type InvoiceSetting,
   type InvoiceTitle,
   type InvoiceTitleType,
@@ -46,6 +47,18 @@ async function findOpenApplication(subOrderId: string): Promise<InvoiceApplicati
   } catch (failure) {
     if (failure instanceof UnansweredError || isHandledAuthError(failure)) throw failure
     return undefined // the server has nothing to show
+  }
+}
+
+/** The server refuses a second application: then the buyer is shown the first one, wherever it came from. */
+async function apply(request: InvoiceApplyRequest): Promise<Partial<InvoiceApplication>> {
+  try {
+    return (await submitInvoiceApplication(request)) ?? {}
+  } catch (failure) {
+    if (failure instanceof UnansweredError || isHandledAuthError(failure)) throw failure
+    const open = await findOpenApplication(request.subOrderId).catch(() => undefined)
+    if (!open) throw failure
+    return open
   }
 }
 
@@ -121,7 +134,7 @@ export function useInvoiceApply() {
     const id = subOrderId.value
     try {
       const made = await sendOnce<Partial<InvoiceApplication>>(`invoice ${id}`, {
-        send: async () => (await submitInvoiceApplication(toApplyRequest(id, sent))) ?? {},
+        send: () => apply(toApplyRequest(id, sent)),
         find: () => findOpenApplication(id),
       })
       endDraft()
