@@ -202,14 +202,14 @@ async function finish(buying: Buying): Promise<string | undefined> {
 async function findOrder(buying: Buying): Promise<string | undefined> {
   await restart(buying, 'pages/order/list')
   const paid = buying.page.locator('.order-card', { hasText: '待接单' })
-  const isFound = await paid
-    .nth(partsOf(buying.buyerId).length - 1)
-    .waitFor({ timeout: 10_000 })
-    .then(
-      () => true,
-      () => false,
-    )
-  return isFound ? undefined : 'the buyer does not find the paid order'
+  const count = partsOf(buying.buyerId).length
+  for (let step = 0; step < 300; step++) {
+    if ((await paid.count()) >= count) return undefined
+    if (await logIn(buying)) continue
+    await tapOn(buying.page, /^(我?知道了|重新登录|去登录|重试)$/, 1)
+    await buying.page.waitForTimeout(50)
+  }
+  return 'the buyer does not find the paid order'
 }
 
 const story: Story = async (day) => {
