@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { inPage } from '@/host/testing'
 import type { LedgerBill } from '../ledger/ledgerApi'
-import { settle, useLedgerBackend } from '../ledger/testing'
+import { settle, team, useLedgerBackend } from '../ledger/testing'
 import { LEDGER_HOME } from '../ledger/useLedger'
 import { useAssistantHome } from './useAssistantHome'
 import { useBillRows } from './useBillRows'
@@ -55,6 +55,17 @@ test('without any book the page says that it failed, and tries again', async () 
   delete backend.answers['book/list']
   await open()
   expect(hasNoBook.value).toBe(false)
+})
+
+test('after a team was left its place has the money of the next book, with or without a new list', async () => {
+  const { ledger, show } = await openHome()
+  await ledger.selectBook(team)
+  backend.answers['book/list'] = 'lost'
+  ledger.dropBook('2')
+  invalidatePageRefresh(LEDGER_HOME)
+  await show()
+  expect([ledger.status.summary.value, ledger.summary.value?.profitAmount]).toEqual(['ready', 103])
+  expect(ledger.isHomeComplete.value).toBe(true)
 })
 
 test('a deleted bill and its money are gone although nothing can be loaded after it', async () => {

@@ -76,8 +76,11 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
   async function open(): Promise<void> {
     hasNoBook.value = false
     try {
-      if (gate.shouldRefreshPage()) await refresh(ledger.initialize)
-      await loadTab()
+      try {
+        if (gate.shouldRefreshPage()) await refresh(ledger.initialize)
+      } finally {
+        await loadTab()
+      }
     } catch (failure) {
       fail('加载账本', '账本加载失败，请重试', failure)
     }

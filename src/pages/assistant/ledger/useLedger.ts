@@ -1,4 +1,5 @@
-import { effectScope } from 'vue'
+import { computed, effectScope, ref } from 'vue'
+import { helpful } from '@/base/lateAnswers'
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
@@ -23,15 +24,34 @@ export function useLedger() {
   const entries = useLedgerEntries(session, books)
   const { takeGuard } = session
 
-  const loadBook = () => Promise.all([team.loadTeamContext(), month.loadOverview()])
+  const completeId = ref('')
+  /**
+   * Whether all that makes up the current book's home is here, its buyer's rights and his orders too: what comes later
+   * would push away what he is about to tap. After some seconds the home goes on without.
+   */
+  const isHomeComplete = computed(() => completeId.value === books.bookId.value)
+
+  async function loadBook(): Promise<void> {
+    const id = books.bookId.value
+    const loads = Promise.all([team.loadTeamContext(), month.loadOverview()])
+    void helpful(loads).then(() => {
+      if (id === books.bookId.value) completeId.value = id
+    })
+    await loads
+  }
 
   /** The books are on their way, and their money is not asked for yet: whoever comes now finds it as it is now. */
   let opening: Promise<void> | undefined
 
   async function open(): Promise<void> {
     const holds = takeGuard()
-    const book = await books.ensureBook(true).finally(() => (opening = undefined))
-    if (book && holds()) await loadBook()
+    try {
+      await books.ensureBook(true)
+    } finally {
+      opening = undefined
+      // without a new list the book of before still has its money
+      if (books.currentBook.value && holds()) await loadBook()
+    }
   }
 
   return {
@@ -39,6 +59,7 @@ export function useLedger() {
     ...team,
     ...month,
     ...entries,
+    isHomeComplete,
 
     async initialize(): Promise<void> {
       if (isSessionValid()) await (opening ??= open())
