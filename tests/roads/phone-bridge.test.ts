@@ -1,0 +1,75 @@
+import { chromium } from 'playwright'
+import { expect, onTestFinished, test } from 'vitest'
+import { startSandbox } from '../../sandbox/serve'
+import { findChromium } from '../../scripts/chromium.mjs'
+import { nativePhone } from './nativePhone'
+import { logIn } from './phone'
+
+const backFromCashier = 'kelvpay://router/'
+
+const patience = { timeout: 120_000 } // a long road, begun twice
+
+test.each(['android', 'ios'] as const)('%s: from the login to a paid order and a chat', patience, async (system) => {
+  const sandbox = await startSandbox()
+  onTestFinished(() => sandbox.close())
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: ['--disable-features=LocalNetworkAccessChecks'], // the chat's server is on this machine
+  })
+  onTestFinished(() => browser.close())
+  const phone = nativePhone(system, browser, sandbox.port)
+
+  let page = await phone.start()
+  await page.getByText('跳过').tap()
+  await page.getByText('需要位置权限').waitFor() // refused: the shop can be used without
+  await page.getByText('去设置').tap()
+  await expect.poll(() => phone.opened).toEqual([{ optionAndroid: 'application_details', optionIOS: 'app' }])
+
+  await page.getByText('购物车', { exact: true }).last().tap()
+  await page.getByText('去登录').last().tap()
+  await logIn(page, '13800138000')
+  await page.getByText(/^结算\(/).tap()
+  await page.getByRole('button', { name: /^支付 ¥/ }).tap()
+  await page.getByText(/^确认支付/).tap()
+  await expect.poll(() => phone.opened.length).toBe(2)
+  expect(phone.opened[1]?.url).toMatch(/^alipays:.*thirdPartSchema=kelvpay%3A%2F%2Frouter%2F$/)
+  await phone.leave()
+  await phone.comeBack(backFromCashier)
+  await page.getByText('尚未完成支付').waitFor()
+
+  // the phone ends the app while the buyer pays
+  await page.getByText('立即支付').tap()
+  await expect.poll(() => phone.opened.length).toBe(3)
+  await phone.leave()
+  expect([...phone.preferences.keys()]).toContain('pending_payment')
+  sandbox.control('cashier.set', { payStatus: 2 })
+  page = await phone.start(backFromCashier)
+  await expect.poll(() => phone.preferences.has('pending_payment')).toBe(false)
+  await page.getByText('我的', { exact: true }).last().tap()
+  await page.getByText('全部订单').tap()
+  await page.locator('.order-card').first().getByText('待接单').waitFor()
+  await page.getByLabel('返回').last().tap()
+
+  // without the camera the album is left
+  phone.rights.photos = 'granted'
+  await page.getByText('138****8000').tap()
+  await page.getByText('点击更换').tap()
+  await page.getByText('拍照').tap()
+  await page.getByText('需要相机权限').waitFor()
+  await page.getByText('取消', { exact: true }).last().tap()
+  await page.getByText('点击更换').tap()
+  const avatar = page.locator('.photo img')
+  await expect.poll(() => avatar.getAttribute('src')).toContain('avatar')
+  await expect.poll(() => avatar.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+  await page.getByLabel('返回').last().tap()
+
+  await page.getByText('消息/会话').tap()
+  const chat = page.frameLocator('iframe')
+  await chat.locator('.row', { hasText: '麦田物语烘焙原料' }).tap()
+  await chat.locator('input[type=file]').setInputFiles('sandbox/media/files/file/invoice.png')
+  await chat.getByText('已收到您发来的[图片]').waitFor()
+  await chat.getByPlaceholder('在这里输入您的消息').fill('今天能到吗？')
+  await chat.getByPlaceholder('在这里输入您的消息').press('Enter')
+  await chat.getByText('您好，消息已收到').waitFor()
+  expect(phone.unanswered).toEqual([])
+})
