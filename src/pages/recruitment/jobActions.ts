@@ -1,5 +1,9 @@
+import { ref } from 'vue'
 import { modal } from '@/host/ui'
 import { deleteJob, setJobPublishStatus, type JobAction, type RecruitmentJob } from './jobs'
+
+/** Grows with every job that is accepted after the buyer has left its form: his list was loaded too early. */
+export const acceptedLate = ref(0)
 
 /** What an owner's action asks before, sends, and says after. "edit" opens the form instead. */
 const actions: Partial<Record<JobAction, { question: string; done: string; send: (id: string) => Promise<void> }>> = {

@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { toText } from '@/base/values'
 import { fetchMyMarketPosts, type MarketPost } from '../market'
@@ -5,6 +6,9 @@ import { fetchMyMarketPosts, type MarketPost } from '../market'
 /** The buyer's own posts as his list last showed them: editing one needs no other request. */
 export const myMarketPostCache = new Map<string, MarketPost>()
 forgetWithBuyer(() => myMarketPostCache.clear())
+
+/** Grows with every post that is saved after the buyer has left its form: his list was loaded too early. */
+export const savedLate = ref(0)
 
 /** The newest hundred, as the server has them. */
 export async function listOwnPosts(): Promise<MarketPost[]> {

@@ -4,13 +4,14 @@ import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { normalizeMarketPost } from '../market'
 import { myMarketPostCache } from './ownPosts'
 import { postPriceText, timeSince } from './useMarketDetail'
+import { useMarketMyPosts } from './useMarketMyPosts'
 import { usePublishPage } from './usePublishPage'
 
 type Call = { path: string; data: Record<string, unknown> }
 let calls: Call[]
 let posts: Record<string, unknown>[]
 /** what the network does to the next "add" */
-let mishap: 'lost' | 'refused' | undefined
+let mishap: 'lost' | 'refused' | 'slow' | undefined
 let toasts: string[]
 let backs: number
 let located: number
@@ -52,6 +53,7 @@ beforeEach(() => {
           mishap = undefined
           if (was === 'refused')
             return { statusCode: 200, data: { code: '500', message: '免费发布次数已用完' }, header: {} }
+          if (was === 'slow') await new Promise((resolve) => setTimeout(resolve, 1000))
           posts.unshift({ ...(data as object), id: String(posts.length + 1) })
           if (was === 'lost') throw { errMsg: 'timeout' }
         }
@@ -109,6 +111,21 @@ test.each([
   Object.assign(fill(page), change)
   await page.submitMarketPost()
   expect([toasts, sent()]).toEqual([[reason], 0])
+})
+
+test('a post that arrives after its form was left comes into the list that was opened meanwhile', async () => {
+  const { result: form, close } = inPage(() => usePublishPage(), { query: { type: '2' } })
+  await vi.advanceTimersByTimeAsync(0)
+  fill(form)
+  mishap = 'slow'
+  void form.submitMarketPost()
+  await vi.advanceTimersByTimeAsync(500)
+  close()
+  const { result: mine } = inPage(() => useMarketMyPosts())
+  await vi.advanceTimersByTimeAsync(0)
+  expect(mine.posts.list.value).toEqual([])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(mine.posts.list.value).toMatchObject([{ title: '厨师机' }])
 })
 
 test('the place of a trade is looked for around the phone', async () => {

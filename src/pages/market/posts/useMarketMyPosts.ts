@@ -10,7 +10,7 @@ import { actionSheet, modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { deleteMarketPost, fetchMyMarketPosts, updateMarketPostStatus, type MarketPost } from '../market'
 import { useMembership } from '../membership'
-import { findOwnPost, myMarketPostCache } from './ownPosts'
+import { findOwnPost, myMarketPostCache, savedLate } from './ownPosts'
 
 type StatusFilter = 'all' | 2 | 4
 export const STATUS_FILTERS: readonly { filter: StatusFilter; label: string }[] = [
@@ -55,6 +55,8 @@ export function useMarketMyPosts() {
     if (hasLoaded && user.isLoggedIn) void posts.renew()
     hasLoaded = true
   })
+
+  watch(savedLate, () => void posts.renew())
 
   const isRefreshing = ref(false)
   async function refresh(): Promise<void> {

@@ -15,7 +15,7 @@ import { useUserStore } from '@/shared/account/userStore'
 import { createMarketPost, updateMarketPost, type MarketPost, type MarketPostForm } from '../market'
 import { clearMarketVipStatus } from '../marketVip'
 import { useMembership } from '../membership'
-import { findOwnPost, listOwnPosts, myMarketPostCache } from './ownPosts'
+import { findOwnPost, listOwnPosts, myMarketPostCache, savedLate } from './ownPosts'
 
 const LEAVE_AFTER = 500
 
@@ -194,6 +194,7 @@ export function usePublishPage() {
     try {
       await send()
       endDraft()
+      if (!page.isOnTop()) savedLate.value++
       toast({ title: edited.value ? '保存成功' : '发布成功', icon: 'success' })
       page.leaveAfter(LEAVE_AFTER, () => void goBack())
     } catch (failure) {

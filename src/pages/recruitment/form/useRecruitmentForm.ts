@@ -12,6 +12,7 @@ import { onPageLoad, onSystemBack, pages } from '@/host/pages'
 import { scrollIntoView } from '@/host/system'
 import { modal, toast } from '@/host/ui'
 import { useAuth } from '@/shared/account/useAuth'
+import { acceptedLate } from '../jobActions'
 import { createJob, fetchJobDetail, fetchMyJobs, jobOwnerActions, updateJob, type RecruitmentJob } from '../jobs'
 import { emptyJob, findProblem, toJobForm, toJobInput } from './jobRules'
 
@@ -36,6 +37,7 @@ export function useRecruitmentForm() {
   const loadError = ref<unknown>()
   /** stays on after a success: nothing more is sent until the page has left */
   const submitting = ref(false)
+  let isAccepted = false
   let isLeaving = false
 
   async function loadJob(): Promise<RecruitmentJob> {
@@ -106,6 +108,8 @@ export function useRecruitmentForm() {
     try {
       await send()
       endDraft()
+      isAccepted = true
+      if (!page.isOnTop()) acceptedLate.value++
       page.leaveAfter(0, close)
     } catch (failure) {
       submitting.value = false
@@ -113,7 +117,7 @@ export function useRecruitmentForm() {
     }
   }
 
-  const isDirty = () => !submitting.value && !loadError.value && isChanged()
+  const isDirty = () => !isAccepted && !loadError.value && isChanged()
 
   async function askToLeave(): Promise<void> {
     if (isDirty()) {

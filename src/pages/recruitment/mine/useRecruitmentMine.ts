@@ -1,13 +1,14 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { readStorage, removeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
 import { toCanonicalIntegerText } from '@/base/values'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { confirmJobAction } from '../jobActions'
+import { acceptedLate, confirmJobAction } from '../jobActions'
 import {
   fetchMyJobs,
   fetchMyJobStatistics,
@@ -34,6 +35,7 @@ const listOf = (filter: MyJobFilter) =>
 
 /** The buyer's own jobs by their state. */
 export function useRecruitmentMine() {
+  const page = useOwnPage()
   const activeFilter = ref<MyJobFilter>('all')
   const lists = Object.fromEntries(TABS.map(({ filter }) => [filter, listOf(filter)])) as Record<
     MyJobFilter,
@@ -56,7 +58,7 @@ export function useRecruitmentMine() {
   }
   const refresh = () => load('refresh')
 
-  onPageShow(() => {
+  function showNewest(): void {
     const submitted = Number(readStorage(RECRUITMENT_SUBMIT_RESULT_KEY) ?? NaN)
     if (submitted === 0 || submitted === 1) {
       removeStorage(RECRUITMENT_SUBMIT_RESULT_KEY)
@@ -65,7 +67,9 @@ export function useRecruitmentMine() {
       toast({ title: `提交成功，${next}`, duration: 2600 })
     }
     void load('renew')
-  })
+  }
+  onPageShow(showNewest)
+  watch(acceptedLate, () => page.isInSight() && showNewest())
 
   const refreshing = ref(false)
   /** id of the job whose owner's action runs, "" for none */
