@@ -61,10 +61,15 @@ export const measureAll = seam('system.measureAll', async (selector: string): Pr
 
 export const scrollIntoView = seam(
   'system.scrollIntoView',
-  (selector: string, { animated = false }: { animated?: boolean } = {}): void =>
+  /** `middle`: clear of the bars that lie over the page. */
+  (selector: string, { animated = false, middle = false }: { animated?: boolean; middle?: boolean } = {}): void =>
     currentPage()
       .querySelector(selector)
-      ?.scrollIntoView({ behavior: animated ? 'smooth' : 'auto', block: 'start', inline: 'nearest' }),
+      ?.scrollIntoView({
+        behavior: animated ? 'smooth' : 'auto',
+        block: middle ? 'center' : 'start',
+        inline: 'nearest',
+      }),
 )
 
 /** Of the page on top, px from its beginning. */

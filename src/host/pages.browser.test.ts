@@ -17,6 +17,7 @@ const seen = () => events.splice(0)
 
 let alive: WeakRef<object>[] = []
 let takesBack = false
+let isSheetOpen = false
 
 /** Notes each event with the name it was opened under, and tells its opener when it closes. */
 const ProbePage = defineComponent(() => {
@@ -34,7 +35,10 @@ const ProbePage = defineComponent(() => {
     note(`${name} unload`)
     channel?.emit('closed', name)
   })
-  host.onSystemBack(() => takesBack)
+  host.onSystemBack(() => {
+    if (takesBack) note(`${name} stays`)
+    return takesBack
+  })
   onMounted(() => note(`${name} mounted`))
 
   const held = { name: () => name }
@@ -43,6 +47,12 @@ const ProbePage = defineComponent(() => {
 })
 const Part = defineComponent(() => {
   host.onPageLoad(({ n }) => note(`${n} part load`))
+  host.onSystemBack(() => {
+    if (!isSheetOpen) return false
+    note('sheet closes')
+    isSheetOpen = false
+    return true
+  })
   return () => h('i')
 })
 
@@ -302,10 +312,11 @@ describe('the system', () => {
       close()
     })
     await stays()
-    takesBack = true
+    takesBack = isSheetOpen = true
+    await stays()
     await stays()
     takesBack = false
-    expect(seen()).toEqual(['layer closes'])
+    expect(seen()).toEqual(['layer closes', 'sheet closes', 'a stays'])
 
     history.back()
     await next('back')

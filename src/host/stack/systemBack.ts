@@ -5,10 +5,10 @@ import { followStack, leaveBrowser, type BrowserMove } from './history'
 import { back, inTurn, openAddressInBar } from './navigation'
 import { stack, topPage } from './stack'
 
-/** An open layer answers the press first, then the page. True: the press is used up. */
+/** An open layer answers the press first, then what lies in the page, a sheet say, then the page. True: it is used up. */
 function pressTaken(): boolean {
   if (pressLayerBack()) return true
-  const handlers = [...(topPage()?.handlers.systemBack ?? [])]
+  const handlers = [...(topPage()?.handlers.systemBack ?? [])].reverse()
   return handlers.some((handler) => callSafely(() => handler(undefined)) === true)
 }
 

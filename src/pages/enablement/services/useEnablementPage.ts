@@ -26,14 +26,9 @@ export function useServices(getQuery: () => { categoryId: string; spuName?: stri
       logText,
     },
   )
-  /** Once more when the place has changed meanwhile. */
-  async function reload(): Promise<void> {
-    do await products.reload()
-    while (!products.isCurrent())
-  }
   const place = computed(() => locationKey(productLocation.value))
   onPageLoad(() => void initCurrentAddressFromLocation())
-  return { ...products, reload, place }
+  return { ...products, place }
 }
 
 /** The services that suppliers sell, by the categories below their own branch of the tree. */

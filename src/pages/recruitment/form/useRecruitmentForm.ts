@@ -102,7 +102,7 @@ export function useRecruitmentForm() {
     const problem = findProblem(form.value)
     if (problem) {
       toast({ title: problem.message })
-      return scrollIntoView(`#field-${problem.field}`, { animated: true })
+      return scrollIntoView(`#field-${problem.field}`, { animated: true, middle: true })
     }
     submitting.value = true
     try {
