@@ -5,6 +5,8 @@ import { messageBlocks, type MessageBlock } from './messageBlocks'
 
 /** More messages than a screen holds */
 const SCREENFUL = 15
+/** ms: drawing the others keeps a slow phone busy, so the first ones have to be painted by then */
+const REST_LATER = 100
 
 /** The newest are drawn first: that is all that a buyer sees. The others follow once these are on the screen. */
 export function useMessageBlocks(messages: ComputedRef<readonly ChatMessage[]>): ComputedRef<MessageBlock[]> {
@@ -15,7 +17,7 @@ export function useMessageBlocks(messages: ComputedRef<readonly ChatMessage[]>):
       if (!isSomething) return
       await nextTick()
       stopWaiting()
-      requestAnimationFrame(() => after(0, () => (isWhole.value = true)))
+      requestAnimationFrame(() => after(REST_LATER, () => (isWhole.value = true)))
     },
     { immediate: true },
   )
