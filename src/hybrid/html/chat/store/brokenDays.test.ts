@@ -31,44 +31,40 @@ async function spendDay(seed: number): Promise<unknown[]> {
   const said: Record<string, string[]> = { 1: [], 2: [], 3: [] }
   let isSending = false
 
-  const deeds: [share: number, act: () => void][] = [
-    [
-      6,
-      () => {
-        const id = state.activeConversationId
-        if (!id || isSending) return
-        const text = chance(0.3) ? '在吗' : `第${said[id]?.length}句`
-        said[id]?.push(text)
-        isSending = true
-        const done = () => void (isSending = false)
-        store.sendText(text).then(done, done)
-      },
-    ],
-    [3, () => Array.from({ length: chance(0.1) ? 70 : 1 }, () => platform.say(`1${someone()}`, '您好'))],
-    [1, () => Array.from({ length: 70 }, () => platform.say('11', '您好'))],
-    [2, () => platform.cut()],
-    [1, () => platform.lines.forEach((line) => (line.isSilent = true))],
-    [1, () => (platform.failing = chance(0.5) ? 0.3 : 0)],
-    [1, () => (platform.isDown = chance(0.5))],
-    [2, () => void ((isHidden = chance(0.5)), store.recover())],
-    [2, () => void ((isSending = false), store.openConversation(someone()))],
-    [1, () => store.leaveConversation()],
-    [1, () => void store.loadHistory(true)],
-    [2, () => readAll()],
-    [
-      1,
-      () => {
-        const jump = upTo(2_000_000) - 1_000_000
-        vi.setSystemTime(Date.now() + jump)
-        platform.ahead -= jump
-      },
-    ],
-  ]
-  const all = deeds.flatMap(([share, act]) => Array<() => void>(share).fill(act))
+  function write() {
+    const id = state.activeConversationId
+    if (!id || isSending) return
+    const text = chance(0.3) ? '在吗' : `第${said[id]?.length}句`
+    said[id]?.push(text)
+    isSending = true
+    const done = () => void (isSending = false)
+    store.sendText(text).then(done, done)
+  }
   function readAll() {
     const [last] = store.activeMessages.value.filter((one) => !one.isSelf).slice(-1)
     if (last) store.markRead(last.messageId)
   }
+  function turnClock() {
+    const ms = upTo(2_000_000) - 1_000_000
+    vi.setSystemTime(Date.now() + ms)
+    platform.ahead -= ms
+  }
+  const deeds: [share: number, act: () => unknown][] = [
+    [6, write],
+    [2, readAll],
+    [3, () => platform.say(`1${someone()}`, '您好')],
+    [1, () => Array.from({ length: 70 }, () => platform.say('11', '您好'))],
+    [2, () => void ((isSending = false), store.openConversation(someone()))],
+    [1, () => store.leaveConversation()],
+    [1, () => void store.loadHistory(true)],
+    [2, () => void ((isHidden = chance(0.5)), store.recover())],
+    [2, () => platform.cut()],
+    [1, () => platform.lines.forEach((line) => (line.isSilent = true))],
+    [1, () => (platform.failing = chance(0.5) ? 0.3 : 0)],
+    [1, () => (platform.isDown = chance(0.5))],
+    [1, turnClock],
+  ]
+  const all = deeds.flatMap(([share, act]) => Array<() => unknown>(share).fill(act))
 
   for (let i = upTo(150); i > 0; i--) platform.say(`1${someone()}`, '早', chance(0.5) ? '5' : '6')
   const launch = store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31' })
@@ -79,6 +75,7 @@ async function spendDay(seed: number): Promise<unknown[]> {
     pick(all)?.()
   }
 
+  // all is well again; a connection may have died silently just after the first look
   platform.isDown = isHidden = false
   platform.failing = 0
   for (let i = 0; i < 2; i++) {
