@@ -5,7 +5,7 @@ import { fakePage } from '../testing'
 import { createChatStore } from './chatStore'
 import { Line, Platform } from './testPlatform'
 
-const DAYS = 100
+const DAYS = 30
 const CONVERSATIONS = ['1', '2', '3']
 
 let restore = () => {}

@@ -116,7 +116,6 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
     const { id } = conversation
     const isValid = isCurrent()
     const isActive = () => state.activeConversationId === id
-    if (isActive()) state.historyLoading = true
     try {
       await (isOlder ? loadOlder : loadNewest)(conversation, isValid)
       if (!isValid()) return false
@@ -128,20 +127,28 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
     }
   }
 
+  function showLoading(): void {
+    const { activeConversationId: id } = state
+    state.historyLoading = id !== undefined && loads.has(id)
+  }
+
   /** Callers that want the same share it; the newest messages are never taken for loaded because older ones are. */
   function loadHistoryOf(id: string, isOlder = false): Promise<boolean> {
     const conversation = state.conversationsById[id]
     if (!conversation) return Promise.resolve(false)
     const running = loads.get(id)
-    if (running?.isOlder === isOlder) return running.done
+    if (running?.isOlder === isOlder) {
+      showLoading() // it may have begun before the conversation was opened
+      return running.done
+    }
     if (isOlder && state.historyCompletedByConversation[id]) return Promise.resolve(true)
     const begin = () => load(conversation, isOlder)
     const entry = { isOlder, done: running ? running.done.then(begin) : begin() }
     loads.set(id, entry)
+    showLoading()
     void entry.done.finally(() => {
       if (loads.get(id) === entry) loads.delete(id)
-      const { activeConversationId } = state
-      state.historyLoading = activeConversationId !== undefined && loads.has(activeConversationId)
+      showLoading()
     })
     return entry.done
   }
@@ -149,7 +156,6 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
   return {
     noteConnection,
     loadHistoryOf,
-    isLoading: (id: string) => loads.has(id),
     clear(): void {
       loads.clear()
       connections.clear()
