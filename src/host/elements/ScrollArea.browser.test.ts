@@ -42,6 +42,14 @@ test('tells of its end once for each arrival, and again after the content has gr
   expect(end).toHaveBeenCalledTimes(3)
 })
 
+test('rows that turn out lower than reckoned bring the end without a scroll', async () => {
+  const end = vi.fn()
+  const { state, scroll } = draw({ onEnd: end })
+  await scroll(700)
+  state.content = 740
+  await vi.waitFor(() => expect(end).toHaveBeenCalledTimes(1))
+})
+
 test('a list that has grown and still ends in sight asks for more', async () => {
   const end = vi.fn()
   const { state } = draw({ onEnd: end })
