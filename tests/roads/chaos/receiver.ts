@@ -4,8 +4,7 @@ import { spus } from '../../../sandbox/families/catalog'
 import { parts, pay, place, step, type Part } from '../../../sandbox/families/order'
 import { named } from '../../../sandbox/kit'
 import { price } from '../../../sandbox/order/price'
-import { logIn } from '../phone'
-import { leaveApp, logInOn, look, tapOn } from './hurriedPhone'
+import { leaveApp, logInAgain, logInOn, look, tapOn } from './hurriedPhone'
 import type { BadDay } from './runChaos'
 
 /** A buyer whose goods have arrived, with a hand that types everything once. */
@@ -64,7 +63,11 @@ export async function type({ page, typed, story }: Receiver, placeholder: string
     if (value !== text) throw new Error(`"${text}" was typed, and now there stands "${value}"`)
     return
   }
-  await field.fill(text, { timeout: 1000 })
+  const isThere = await field.fill(text, { timeout: 1000 }).then(
+    () => true,
+    () => false, // an ended login has taken the page away
+  )
+  if (!isThere) return
   typed.set(placeholder, text)
   story.push(`type ${text}`)
 }
@@ -105,8 +108,10 @@ export async function getThere(
     if (await tapFirst(receiver, [/^重新登录$/, /^知道了$/, /^重试$|^重新加载$/])) continue
     if (pathname.startsWith('/pages/login/')) {
       story.push('log in again')
-      await logIn(page, phone)
-      await page.waitForURL((url) => !url.pathname.startsWith('/pages/login/'))
+      for (let i = 0; i < 30 && page.url().includes('/pages/login/'); i++) {
+        await tapOn(page, /^(重新登录|去登录|知道了)$/, 1) // another late answer may ask over the login page
+        await logInAgain(page, phone)
+      }
     } else if (logins && luck.chance(0.04)) {
       logins--
       story.push('the login ends')
