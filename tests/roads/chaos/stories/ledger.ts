@@ -342,7 +342,9 @@ async function compare({ partners, book, wanted, places, doubtful }: Bookkeeping
       await page.waitForTimeout(100) // a busy machine draws late
       shown = await phoneSums(page)
     }
-    if (!isRight()) return `${name} sees ${shown.month} and ${shown.days}; it is ${month} and ${days}`
+    if (isRight()) continue
+    const buttons = (await look(page)).join(' | ')
+    return `${name} sees ${shown.month} and ${shown.days}; it is ${month} and ${days}. ${page.url()}: ${buttons}`
   }
   return undefined
 }
