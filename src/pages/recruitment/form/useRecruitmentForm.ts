@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { errorMessageOf } from '@/base/request/showError'
 import { writeStorage } from '@/base/storage'
@@ -59,7 +60,8 @@ export function useRecruitmentForm() {
         takeAnswer(toJobInput(await loadJob()))
       } catch (failure) {
         loadError.value = failure
-        if (isHandledAuthError(failure)) return
+        // without an answer nobody knows whether it can be edited: the page offers another try
+        if (failure instanceof UnansweredError || isHandledAuthError(failure)) return
         const content = errorMessageOf(failure, '当前招聘不可编辑')
         void modal({ title: '无法编辑', content, showCancel: false }).then(() => page.leaveAfter(0, leaveToMine))
         return
@@ -142,6 +144,7 @@ export function useRecruitmentForm() {
     form,
     loading,
     loadError,
+    retry: () => initialize(jobId.value),
     submitting,
     isEdit: computed(() => jobId.value !== ''),
     submit,
