@@ -97,9 +97,9 @@ const ride = (page: Page): Promise<number> =>
   })
 
 async function loadAll(page: Page, length: number): Promise<void> {
-  const chat = page.frameLocator('iframe')
+  const chat = page.frames()[1] as unknown as Page
   while ((await chat.locator('.message').count()) < length) {
-    await chat.locator('.older').evaluate((button: HTMLButtonElement) => button.click())
+    await chat.evaluate(() => document.querySelector<HTMLButtonElement>('.older')?.click())
     await page.waitForTimeout(5)
   }
 }
