@@ -1,4 +1,4 @@
-import { copyFileSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { build, parse } from 'plist'
 import { root } from '../install.mjs'
 import { collectedData, guardedFunctions, otherApps, returnAddress, rights } from './declarations.ts'
@@ -30,8 +30,17 @@ const privacy = {
 const privacyFile = 'PrivacyInfo.xcprivacy'
 const [FILE, COPY] = ['5A0CAC0000000000000000F1', '5A0CAC0000000000000000C1']
 
+const settingsIn = (folder: string) => `${folder}/App/App.xcodeproj/project.pbxproj`
+
+/** Who signs the app: a developer chooses it in Xcode, once. */
+function readTeam(folder: string): string {
+  const settings = existsSync(settingsIn(folder)) ? readFileSync(settingsIn(folder), 'utf8') : ''
+  return /DEVELOPMENT_TEAM = \w+;/.exec(settings)?.[0] ?? ''
+}
+
 /** From Capacitor's template to this app. */
-export function finishIos(folder: string, { version, build: number, wechatAppId, universalLink }: Release): void {
+export function finishIos(folder: string, release: Release, older: string): void {
+  const { version, build: number, wechatAppId, universalLink } = release
   const app = `${folder}/App/App`
   const info = parse(readFileSync(`${app}/Info.plist`, 'utf8')) as Record<string, unknown>
   write(
@@ -53,7 +62,7 @@ export function finishIos(folder: string, { version, build: number, wechatAppId,
     `${app}/App.entitlements`,
     build({ 'com.apple.developer.associated-domains': [`applinks:${new URL(universalLink).hostname}`] }),
   )
-  edit(`${folder}/App/App.xcodeproj/project.pbxproj`, [
+  edit(settingsIn(folder), [
     [
       '/* End PBXBuildFile section */',
       `		${COPY} /* ${privacyFile} in Resources */ = {isa = PBXBuildFile; fileRef = ${FILE} /* ${privacyFile} */; };
@@ -72,7 +81,7 @@ export function finishIos(folder: string, { version, build: number, wechatAppId,
     ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${version};`],
     [
       'INFOPLIST_FILE = App/Info.plist;',
-      'INFOPLIST_FILE = App/Info.plist;\n				CODE_SIGN_ENTITLEMENTS = App/App.entitlements;',
+      'INFOPLIST_FILE = App/Info.plist;\n				CODE_SIGN_ENTITLEMENTS = App/App.entitlements;' + readTeam(older),
     ],
   ])
 

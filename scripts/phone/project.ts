@@ -32,7 +32,7 @@ export function makeProject(platform: Platform, folder: string, release: Release
   }
   try {
     addPlatform(folder, platform)
-    finish[platform](project, release)
+    finish[platform](project, release, older)
     rmSync(older, { recursive: true, force: true })
   } catch (failure) {
     rmSync(project, { recursive: true, force: true })

@@ -1,4 +1,4 @@
-import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { parse } from 'plist'
 import { loadEnv } from 'vite'
 import { beforeAll, expect, test, vi } from 'vitest'
@@ -54,6 +54,13 @@ test('the project for Android declares everything, and keeps the login on the ph
 
 test('the project for iOS gives every reason in Chinese, and ships its privacy manifest', () => {
   makeProject('ios', folder, readRelease())
+  const settings = `${folder}/ios/App/App.xcodeproj/project.pbxproj`
+  writeFileSync(
+    settings,
+    readFileSync(settings, 'utf8').replace('SWIFT_VERSION', 'DEVELOPMENT_TEAM = A1B2C3D4E5; SWIFT_VERSION'),
+  )
+  makeProject('ios', folder, readRelease())
+  expect(readFileSync(settings, 'utf8').match(/DEVELOPMENT_TEAM = A1B2C3D4E5;/g)).toHaveLength(2)
   const info = parse(read('ios/App/App/Info.plist')) as Record<string, unknown>
   const reasons = rights.flatMap(({ ios = [], reason }) => ios.map((key) => [key, reason]))
   expect(info).toMatchObject({
