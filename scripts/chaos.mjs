@@ -34,25 +34,37 @@ const wanted = seeds.length ? seeds : Array.from({ length: 300 }, (_, i) => i + 
 const workers = Math.min(wanted.length, Math.max(1, Math.floor(availableParallelism() / 2)))
 let hasFailed = false
 
+/** ms without a word from a process: its browser hangs, and takes the run with it */
+const SILENCE = 200_000
+
 async function play(story) {
   const failures = []
   let done = 0
+  function take(failure) {
+    if (++done % 25 === 0) console.log(`${story}: ${done} of ${wanted.length} runs`)
+    if (!failure) return
+    failures.push(failure)
+    console.log(`\n${story} ${failure.seed}: ${failure.problem}\n  ${failure.story.join('\n  ')}\n`)
+  }
   const work = (own) =>
     new Promise((resolve) => {
       const child = spawn(process.execPath, [fileURLToPath(import.meta.url), story, ...own.map(String)], {
         env: { ...process.env, CHROMIUM_PATH },
         stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
       })
+      const silence = setTimeout(() => child.kill('SIGKILL'), SILENCE)
       let heard = 0
       child.on('message', ({ failure }) => {
+        silence.refresh()
         heard++
-        if (++done % 25 === 0) console.log(`${story}: ${done} of ${wanted.length} runs`)
-        if (!failure) return
-        failures.push(failure)
-        console.log(`\n${story} ${failure.seed}: ${failure.problem}\n  ${failure.story.join('\n  ')}\n`)
+        take(failure)
       })
       child.on('close', () => {
-        for (const seed of own.slice(heard)) failures.push({ seed, problem: 'was not run' })
+        clearTimeout(silence)
+        const [stuck, ...left] = own.slice(heard)
+        if (stuck !== undefined) take({ seed: stuck, problem: 'the browser hangs, or did not start', story: [] })
+        if (heard) return resolve(left.length ? work(left) : undefined)
+        for (const seed of left) failures.push({ seed, problem: 'was not run' })
         resolve()
       })
     })
