@@ -74,7 +74,7 @@ test('a failed page can be loaded again, failed products leave the rest standing
   await open(`/pages/supplier/home?id=${ids['shop.full']}`)
   await page.getByText('重新加载').tap()
   await page.getByText('满300减20，冷链商品江浙沪次日达').waitFor()
-  await page.getByText('重新加载').tap()
+  await page.getByText('重新加载').first().tap() // lists that are seen together ask together, and fail together
   await page.getByText('¥39.80').first().tap()
   await page.locator('.shop-card').waitFor()
   for (const match of ['GET', 'POST']) control('net.fail', { match, as: 'hang', times: 99 })

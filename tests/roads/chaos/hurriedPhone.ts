@@ -48,13 +48,15 @@ export const look = (page: Page): Promise<string[]> => page.evaluate(reach, { ta
 export const tapOn = (page: Page, wanted: string | RegExp, taps: number): Promise<unknown> =>
   page.evaluate(reach, { wanted, taps }).catch(() => {})
 
+/** Another app or tab lies over the page, or no longer does. */
+export const setAway = (page: Page, isAway: boolean): Promise<unknown> =>
+  page.evaluate((detail) => window.dispatchEvent(new CustomEvent('chaos:away', { detail })), isAway).catch(() => {})
+
 /** The buyer looks at another app for a moment. */
 export async function leaveApp(page: Page, ms: number): Promise<void> {
-  const away = (isAway: boolean) =>
-    page.evaluate((detail) => window.dispatchEvent(new CustomEvent('chaos:away', { detail })), isAway).catch(() => {})
-  await away(true)
+  await setAway(page, true)
   await page.waitForTimeout(ms)
-  await away(false)
+  await setAway(page, false)
 }
 
 /** The page that plays the other app, while it is open. */

@@ -4,7 +4,7 @@ import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
 import { toCents } from '../../../../sandbox/money'
 import type { Dice } from '../dice'
-import { leaveApp, logInAgain, look, outsideApp, tapOn } from '../hurriedPhone'
+import { leaveApp, logInAgain, look, outsideApp, setAway, tapOn } from '../hurriedPhone'
 import { cashierOf, isPaid, judge, newBuying, type Buying } from '../purchase'
 import type { Story } from '../runChaos'
 
@@ -57,8 +57,10 @@ async function changeTab(buying: Buying, path: string): Promise<void> {
     .pages()
     .find((tab) => tab !== buying.page)
   buying.story.push(other ? 'back to the other tab' : 'another tab')
+  await setAway(buying.page, true)
   buying.page = other ?? (await buying.page.context().newPage())
   await buying.page.bringToFront()
+  await setAway(buying.page, false)
   if (!other) await restart(buying, path)
 }
 
@@ -75,8 +77,16 @@ async function logIn({ page, story, buyerId }: Buying): Promise<boolean> {
   return true
 }
 
+/** Two tabs may each have the other app open. Whoever has paid in the newer one does not pay in the older one too. */
+function isOvertaken({ buyerId }: Buying, frame: Frame): boolean {
+  const own = [...db.payment.payments.values()].filter((one) => one.buyerId === buyerId)
+  const at = own.findIndex(({ paymentNo }) => decodeURIComponent(frame.url()).includes(paymentNo))
+  return at >= 0 && own.slice(at + 1).some(({ payStatus }) => payStatus === 1 || payStatus === 2)
+}
+
 /** In the other app. The amount there is what the buyer pays, so it must be one that they agreed to. */
-async function atOutsideCashier(buying: Buying, frame: Frame, choice: string): Promise<string | undefined> {
+async function atOutsideCashier(buying: Buying, frame: Frame, wish: string): Promise<string | undefined> {
+  const choice = isOvertaken(buying, frame) ? '返回商家' : wish
   const amount = await frame.evaluate(() => document.querySelector('h1')?.innerText ?? '').catch(() => '')
   if (!amount) return undefined
   buying.story.push(`other app: ${choice} ${amount}`)
