@@ -12,7 +12,7 @@ test('each guard of money, choice and login holds', { timeout: 240_000 }, async 
  */
 test.each([
   ['buying', [6, 7, 24, 31, 4], 'a bad day on the road to a paid order ends with one order, paid once'],
-  ['invoices', [43, 47, 49], 'a bad day on the road to an invoice ends with one title and one application'],
+  ['invoices', [43, 47, 49, 87], 'a bad day on the road to an invoice ends with one title and one application'],
   ['account', [29, 40, 4, 15, 5, 31], 'a bad day keeps no buyer from coupons, certification and a closed account'],
   ['reviews', [1, 5, 12], 'a bad day of a buyer with much to say ends with one review of each thing'],
   ['ledger', [4, 9, 18], 'a bad day of two partners ends with one book, each bill in it once'],
