@@ -138,7 +138,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     isRedirectingToPayment.value = true
     toast({ title: '下单成功', icon: 'success' })
     nextStep = () => {
-      forgetSubmission(request.requestId)
+      if (page.isInSight()) forgetSubmission(request.requestId) // else the buyer may be in another tab, and know nothing of it
       if (needPayment !== undefined && Number(needPayment) === 0) {
         void showOrders('PENDING_SHIPMENT')
       } else {

@@ -64,8 +64,8 @@ async function changeTab(buying: Buying, path: string): Promise<void> {
   if (!other) await restart(buying, path)
 }
 
-/** What only wants to be read lies over everything else. */
-const NOTICE = /知道了$/
+/** What lies over everything else, a login page too. */
+const NOTICE = /^(我?知道了|重新登录|去登录)$/
 
 /** True on the way through the login, which takes some steps. */
 async function logIn({ page, story, buyerId }: Buying): Promise<boolean> {
@@ -100,7 +100,6 @@ async function atOutsideCashier(buying: Buying, frame: Frame, wish: string): Pro
 /** What leads on to a paid order, most urgent first. */
 const FORWARD = [
   NOTICE,
-  /^(重新登录|去登录)$/,
   /^确认$/,
   /^确定$/,
   /支付 ?¥/,
