@@ -10,6 +10,8 @@ const FEW = 20
 const MANY = 500
 const ROUNDS = 6
 const FRAMES = 240
+/** Scrolling through a page this long costs the browser more than through a short one, be it empty; so both are. */
+const HEIGHT = '66000px'
 
 /** Scrolls on until the feed has come to its end, then to its middle. */
 async function readOn(page: Page): Promise<void> {
@@ -53,6 +55,7 @@ export async function run() {
     const page = await context.newPage()
     await page.goto(`${app.url}pages/circle/index`)
     await readOn(page)
+    await page.locator('.feed').evaluate((feed, height) => (feed.style.minHeight = height), HEIGHT)
     const work = await meter(page)
     const costs: number[] = []
     for (let round = 0; round < ROUNDS; round++) {
