@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import { formatInvoiceAmount, getInvoiceTitleTypeText, invoiceFileType, toInvoiceFile } from './invoiceRules'
+import { formatInvoiceAmount, invoiceFileType, toInvoiceFile } from './invoiceRules'
 
 replaceHost({ storage: memoryStorage() })
 
@@ -13,12 +13,7 @@ test.each([
   ['abc', '-'],
 ])('the invoice amount %j reads %s', (value, text) => expect(formatInvoiceAmount(value)).toBe(text))
 
-test('invoice files and titles', () => {
+test('invoice files', () => {
   expect(['https://f.test/a.PDF?e=1', 'https://f.test/a.JPG#1'].map(invoiceFileType)).toEqual(['document', 'image'])
   expect(toInvoiceFile(' x.pdf ', 0, ' ')).toMatchObject({ name: '电子发票1', url: 'https://cdn.sandbox.test/x.pdf' })
-  expect([{ titleType: 2 }, { titleTypeText: '个人抬头' }, {}].map(getInvoiceTitleTypeText)).toEqual([
-    '企业抬头',
-    '个人抬头',
-    '-',
-  ])
 })

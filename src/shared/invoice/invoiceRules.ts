@@ -38,11 +38,6 @@ export function textOrDash(value: unknown, fallback = '-'): string {
   return toText(value).trim() || fallback
 }
 
-export function getInvoiceTitleTypeText(record: { titleTypeText?: string; titleType?: unknown }): string {
-  const text = textOrDash(record.titleTypeText, { 1: '个人', 2: '企业' }[Number(record.titleType)] ?? '-')
-  return text === '-' || text.endsWith('抬头') ? text : `${text}抬头`
-}
-
 /** At most two decimals and no closing zeros. */
 export function formatInvoiceAmount(value: unknown): string {
   const amount = toNumberOrNull(value)
