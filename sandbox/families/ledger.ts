@@ -262,8 +262,7 @@ export default defineFamily({
     },
     'POST apis/ledger/buyer/bill/update'(c) {
       const bill = changeableBill(c)
-      if (bill.bookId !== c.text('bookId')) throw new Refusal('账单不属于当前账本')
-      return billRecord(Object.assign(bill, billFields(c, bill)))
+      return billRecord(Object.assign(bill, billFields(c, bill), { bookId: c.text('bookId') })) // may move it
     },
     'POST apis/ledger/buyer/bill/delete'(c, db) {
       const gone = changeableBill(c)

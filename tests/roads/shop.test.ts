@@ -68,6 +68,7 @@ test('a failed page can be loaded again, failed products leave the rest standing
   await stayInHangzhou(page)
   await open(`/pages/supplier/home?id=${ids['shop.bare']}`)
   await page.waitForFunction(() => localStorage.getItem('current_address')) // a new place loads products anew
+  await page.goto('about:blank') // so that nothing it still asks for meets the refusals
 
   control('net.fail', { match: CONTENT, as: 'refuse', times: 1 })
   control('net.fail', { match: PRODUCTS, as: 'refuse', times: 1 })

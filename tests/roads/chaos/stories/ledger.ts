@@ -178,7 +178,12 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
 async function save({ places, book }: Bookkeeping, partner: Partner, taps: number): Promise<void> {
   const { page, entry = 0, own } = partner
   const title = (await look(page)).find((text) => text.startsWith('当前记入'))
-  const place = title ? (title.includes(TEAM) ? book.id : own.id) : changedBill(page)?.bookId
+  const current = () => page.evaluate(() => localStorage.getItem('assistant_selected_book_id')).catch(() => null)
+  const place = title
+    ? title.includes(TEAM)
+      ? book.id
+      : own.id
+    : changedBill(page) && JSON.parse((await current()) ?? '""')
   if (place) places.set(entry, place)
   partner.saved = entry
   await tapOn(page, '完成', taps)
