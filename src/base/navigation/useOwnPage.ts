@@ -26,7 +26,9 @@ export function useOwnPage() {
 
   /** No page has taken its place or lies over it; the app may be in the background. */
   const isOnTop = () => isOpen && pages().length === place
-  const close = () => void goBack(1, isOnTop)
+  function close(): void {
+    if (isOnTop()) void goBack(1, isOnTop) // asked again then: a page may be opening
+  }
 
   return {
     isOnTop,
@@ -48,7 +50,7 @@ export function useOwnPage() {
         if (nextStep === step) nextStep = undefined
       }
     },
-    /** After a success: the page closes, and as long as another one comes in between, when the buyer is back from that. */
+    /** The page closes; as long as another one lies over it, when the buyer is back from that. */
     closeAfter(ms: number): void {
       after(ms, () => {
         isDone = true

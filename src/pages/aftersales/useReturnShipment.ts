@@ -2,7 +2,6 @@ import { computed, ref, shallowRef } from 'vue'
 import { listOf } from '@/base/lists/paging'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { sendOnce } from '@/base/request/sendOnce'
@@ -120,7 +119,7 @@ export function useReturnShipment() {
     notifyOrderDataChanged()
     invalidatePageRefresh(USER_PAGE)
     toast({ title: '退货信息已提交', icon: 'success' })
-    page.leaveAfter(LEAVE_AFTER, () => void goBack())
+    page.closeAfter(LEAVE_AFTER)
   }
 
   return {

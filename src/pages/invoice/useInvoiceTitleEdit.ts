@@ -1,5 +1,4 @@
 import { computed, ref, shallowRef } from 'vue'
-import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { quiet } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
@@ -34,7 +33,7 @@ const LEAVE_AFTER = 400
 
 /** Adds a title, or changes the one that the query names. */
 export function useInvoiceTitleEdit() {
-  const { leaveAfter } = useOwnPage()
+  const { closeAfter } = useOwnPage()
   /** `intention` names the new title, also when an ended login takes the page away between two tries. */
   const { form, takeAnswer, resumeDraft, endDraft } = useDraft({ ...emptyTitleForm, intention: '' })
 
@@ -117,7 +116,7 @@ export function useInvoiceTitleEdit() {
       await (id.value ? update(id.value, body) : add(body))
       endDraft()
       toast({ title: '保存成功', icon: 'success' })
-      leaveAfter(LEAVE_AFTER, () => void goBack())
+      closeAfter(LEAVE_AFTER)
     } catch (failure) {
       submitting.value = false
       log('error', '[InvoiceTitleEdit] 保存发票抬头失败:', failure)

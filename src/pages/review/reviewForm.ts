@@ -2,7 +2,6 @@ import { ref } from 'vue'
 import { listOf } from '@/base/lists/paging'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { sendOnce } from '@/base/request/sendOnce'
@@ -47,7 +46,7 @@ interface ReviewSending {
 
 /** How a review goes out and its page ends. What the messages call it: "评价", "追评". */
 export function useReviewSending(logTag: string, noun: string, failureText: string) {
-  const { leaveAfter } = useOwnPage()
+  const { closeAfter } = useOwnPage()
   /** after a success until the page has gone */
   const submitting = ref(false)
 
@@ -69,7 +68,7 @@ export function useReviewSending(logTag: string, noun: string, failureText: stri
       notifyOrderDataChanged()
       invalidatePageRefresh(USER_PAGE)
       toast({ title: `${noun}成功`, icon: 'success' })
-      leaveAfter(0, () => void goBack())
+      closeAfter(0)
       return true
     } catch (failure) {
       submitting.value = false

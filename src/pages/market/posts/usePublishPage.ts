@@ -1,6 +1,5 @@
 import { computed, ref } from 'vue'
 import { useImageUploader } from '@/base/media/useImageUploader'
-import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { isCancelledOrGuarded, isPermissionError } from '@/base/permission'
 import { chooseLocation } from '@/base/place/location'
@@ -78,7 +77,7 @@ export function usePublishPage() {
       edited.value = post
     } catch (failure) {
       showError(failure, '无法加载编辑内容')
-      page.leaveAfter(LEAVE_AFTER, () => void goBack())
+      page.closeAfter(LEAVE_AFTER)
     } finally {
       isLoading.value = false
     }
@@ -196,7 +195,7 @@ export function usePublishPage() {
       endDraft()
       if (!page.isOnTop()) savedLate.value++
       toast({ title: edited.value ? '保存成功' : '发布成功', icon: 'success' })
-      page.leaveAfter(LEAVE_AFTER, () => void goBack())
+      page.closeAfter(LEAVE_AFTER)
     } catch (failure) {
       isSubmitting.value = false
       clearMarketVipStatus()

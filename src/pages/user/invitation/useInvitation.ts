@@ -2,7 +2,6 @@ import { ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { isHandledAuthError } from '@/base/login/authError'
-import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { toFiniteNumber } from '@/base/values'
 import { log } from '@/host/log'
@@ -16,7 +15,7 @@ const LEAVE_AFTER = 900
 
 /** For promoters: their code for new buyers, the poster that carries it, and who has come by it. */
 export function useInvitation() {
-  const { isOnTop, leaveAfter } = useOwnPage()
+  const { isOnTop, closeAfter } = useOwnPage()
 
   // --- the code
 
@@ -70,7 +69,7 @@ export function useInvitation() {
   }
   function leaveWith(title: string): void {
     if (isOnTop()) toast({ title })
-    leaveAfter(LEAVE_AFTER, () => void goBack())
+    closeAfter(LEAVE_AFTER)
   }
   onPageLoad(() => void verifyPromoterAndLoad())
   onPageEnd(() => void (isVerified.value && users.loadMore()))
