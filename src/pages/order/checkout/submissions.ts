@@ -2,7 +2,8 @@ import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { readSession } from '@/base/login/session'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { toText } from '@/base/values'
-import { now } from '@/host/clock'
+import { onAppHide } from '@/host/appLife'
+import { after, now } from '@/host/clock'
 import { modal } from '@/host/ui'
 import { showOrders } from '@/shared/order/showOrders'
 
@@ -54,6 +55,17 @@ export function rememberSubmission(submission: Submission): void {
 
 /** The buyer knows what became of it. */
 export const forgetSubmission = (id: string): void => keep(without(id))
+
+/** ms that it takes to see the cashier, and so that there is an order */
+const SEEN_AFTER = 2000
+let absences = 0
+onAppHide(() => absences++)
+
+/** Whoever goes to another tab before may go on buying there. */
+export function forgetSubmissionOnceSeen(id: string): void {
+  const before = absences
+  after(SEEN_AFTER, () => absences === before && forgetSubmission(id))
+}
 
 type Choice = 'orders' | 'other' | 'closed'
 

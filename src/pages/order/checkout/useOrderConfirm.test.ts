@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
+import { hideApp, showApp } from '@/host/appLife'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
@@ -334,6 +335,22 @@ describe('the order', () => {
       [perhaps, '下单成功', '订单已提交: 这些商品刚刚已经下单。请先查看订单，以免重复下单。'],
       1,
     ])
+  })
+
+  test.each([
+    [true, '订单已提交: 这些商品刚刚已经下单。请先查看订单，以免重复下单。'],
+    [false, '下单成功'],
+  ])('whose buyer went to another tab at once (%s) is asked about there', async (hasLeft, answer) => {
+    const { result, close } = await openConfirmation()
+    await result.handleSubmit()
+    await vi.advanceTimersByTimeAsync(600)
+    if (hasLeft) hideApp()
+    await vi.advanceTimersByTimeAsync(2000)
+    if (hasLeft) showApp()
+    close()
+    said = []
+    await (await openConfirmation()).result.handleSubmit()
+    expect(said[0]).toBe(answer)
   })
 
   test('is where the way leads when its goods have left the cart', async () => {

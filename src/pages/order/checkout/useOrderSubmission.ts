@@ -18,7 +18,13 @@ import { orderConfirmAccessors, type OrderSaga, type SubmitOrderRequest } from '
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import { orderApi } from '@/shared/order/orders'
 import { showOrders } from '@/shared/order/showOrders'
-import { askAboutEarlierOrder, forgetSubmission, offerOrders, rememberSubmission } from './submissions'
+import {
+  askAboutEarlierOrder,
+  forgetSubmission,
+  forgetSubmissionOnceSeen,
+  offerOrders,
+  rememberSubmission,
+} from './submissions'
 import type { CheckoutPrice } from './useCheckoutPrice'
 
 const SAGA_ATTEMPTS = 30
@@ -138,7 +144,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     isRedirectingToPayment.value = true
     toast({ title: '下单成功', icon: 'success' })
     nextStep = () => {
-      if (page.isInSight()) forgetSubmission(request.requestId) // else the buyer may be in another tab, and know nothing of it
+      if (page.isInSight()) forgetSubmissionOnceSeen(request.requestId) // else the buyer may be in another tab
       if (needPayment !== undefined && Number(needPayment) === 0) {
         void showOrders('PENDING_SHIPMENT')
       } else {
