@@ -6,6 +6,7 @@ import { openLayer } from './layers'
 import * as host from './pages'
 import { createHostApp, onAppHide, onAppLaunch, onAppShow, type RouteRecord } from './start'
 import { emitApp } from './testing'
+import { actionSheet } from './ui'
 
 // Without this the development build of Vue keeps every component for devtools that may still come.
 vi.hoisted(() => Object.assign(window, { __VUE_DEVTOOLS_GLOBAL_HOOK__: { emit() {}, on() {} } }))
@@ -134,6 +135,15 @@ it('launches in one turn and then opens the page that the address names', () => 
     'first unload',
     ...opening('home'),
   ])
+})
+
+it('takes a choice away with the page that offers it', async () => {
+  const choice = actionSheet({ items: ['取消申请'] })
+  const answer = expect(choice).rejects.toMatchObject({ errMsg: expect.stringContaining('cancel') })
+  await expect.poll(() => document.body.innerText).toContain('取消申请')
+  await host.relaunch({ url: '/pages/list?n=list' })
+  await answer
+  await startOver()
 })
 
 it("offers the browser's back press on the last page to an open layer too, before it leaves the app", async () => {

@@ -5,6 +5,7 @@ import { showDialog } from './dialogs/answer'
 import { showLoading, showToast } from './dialogs/notices'
 import { hostError, reasonOf } from './error'
 import { seam } from './seam'
+import { stack, topPage } from './stack/stack'
 
 export interface ToastOptions {
   title: string
@@ -70,11 +71,21 @@ export const modal = seam('ui.modal', (options: ModalOptions): Promise<ModalAnsw
   return shown.then(async ({ answer }) => (await answer) ?? { confirm: false, cancel: false })
 })
 
+/** A choice belongs to the page that offers it, and goes with it: an ended login may take the page away meanwhile. */
+async function choose<Answer>(name: 'ActionSheet' | 'Wheels', props: object): Promise<Answer | undefined> {
+  const page = topPage()
+  const component = await load(name)
+  if (page && !stack.includes(page)) return undefined
+  const { answer, dismiss } = showDialog<Answer>(component, { ...props })
+  page?.handlers.unload.add(dismiss)
+  return answer.finally(() => page?.handlers.unload.delete(dismiss))
+}
+
 /** A dismissal rejects with "cancel". */
 export const actionSheet = seam(
   'ui.actionSheet',
   async (o: { items: string[]; color?: string }): Promise<{ index: number }> => {
-    const index = await showDialog<number>(await load('ActionSheet'), o).answer
+    const index = await choose<number>('ActionSheet', o)
     if (index === undefined) throw hostError('showActionSheet:fail cancel')
     return { index }
   },
@@ -98,11 +109,11 @@ export const pickDate = seam(
     const first = dateOf(o.start) ?? new Date(today.getFullYear() - 100, 0, 1)
     const last = dateOf(o.end) ?? new Date(today.getFullYear() + 20, 11, 31)
     const selected = Math.min(Math.max(Number(dateOf(o.value) ?? today), Number(first)), Number(last))
-    const picked = await showDialog<string[]>(await load('Wheels'), {
+    const picked = await choose<string[]>('Wheels', {
       title: o.title ?? (o.mode === 'month' ? '选择月份' : '选择日期'),
       selected: dateParts(new Date(selected)).slice(0, columns.length),
       date: { columns, first, last },
-    }).answer
+    })
     return picked?.join('-')
   },
 )
@@ -112,7 +123,7 @@ export const pickOne = seam(
   'ui.pickOne',
   async (o: { title?: string; items: string[]; index?: number }): Promise<number | undefined> => {
     const props = { title: o.title ?? '请选择', selected: [o.index ?? 0], items: o.items }
-    const picked = await showDialog<[number]>(await load('Wheels'), props).answer
+    const picked = await choose<[number]>('Wheels', props)
     return picked?.[0]
   },
 )

@@ -4,6 +4,7 @@ import { openLayer } from '../layers'
 interface Dialog<Answer> {
   /** undefined: dismissed without a choice */
   answer: Promise<Answer | undefined>
+  dismiss(): void
   /** settles when it has left the screen */
   gone: Promise<void>
 }
@@ -18,6 +19,7 @@ export function showDialog<Answer>(
   { stays = false } = {},
 ): Dialog<Answer> {
   let leave = () => {}
+  let dismiss = () => {}
   const gone = new Promise<void>((resolve) => (leave = resolve))
   const answer = new Promise<Answer | undefined>((resolve) => {
     const shown = shallowRef(true)
@@ -26,6 +28,7 @@ export function showDialog<Answer>(
       release()
       resolve(value)
     }
+    dismiss = () => settle()
     const release = openLayer(() => stays || settle())
     const root = document.body.appendChild(document.createElement('div'))
     const app = createApp(() => h(component, { ...props, show: shown.value, onAnswer: settle, onClosed }))
@@ -36,5 +39,5 @@ export function showDialog<Answer>(
     }
     app.mount(root)
   })
-  return { answer, gone }
+  return { answer, dismiss, gone }
 }
