@@ -1,3 +1,4 @@
+import { sku } from '../../../../sandbox/families/catalog'
 import { buyer } from '../../../../sandbox/families/login'
 import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
@@ -278,7 +279,8 @@ const ordersForSeenPrice: Guard = async (day, hand) => {
   const buying = await newBuying(day, 'confirmation')
   await hand.open(buying.start)
   await hand.see(/支付 ¥/)
-  day.sandbox.control('product.set', { skuId: buying.skuIds[0], price: 999 })
+  const [skuId = ''] = buying.skuIds
+  day.sandbox.control('product.set', { skuId, price: (sku(skuId)?.retailPrice ?? 0) + 100 })
   await hand.tap(/^支付 ¥/)
   await hand.tap(/^知道了$/)
   expectThat(ordersOf(buying) === 0, 'ordered for a price that the buyer has not seen')
