@@ -3,6 +3,12 @@ import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 import { floorsRule } from './scripts/floors.mjs'
 
+/** A spread literal keeps fields on one line at the price of their check: a misspelt one passes. */
+const plainFields = {
+  selector: 'ObjectExpression > SpreadElement > ObjectExpression',
+  message: 'Write the fields themselves: a spread literal is not checked for unknown ones.',
+}
+
 export default ts.config(
   { ignores: ['dist/', 'node_modules/', 'android/', 'ios/', 'src/public/', '.cache/'] },
   ...ts.configs.recommended,
@@ -21,6 +27,8 @@ export default ts.config(
       '@typescript-eslint/no-non-null-assertion': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
       '@typescript-eslint/consistent-type-imports': ['error', { disallowTypeAnnotations: false }],
+      'no-restricted-syntax': ['error', plainFields],
+      'vue/no-restricted-syntax': ['error', plainFields],
       'vue/multi-word-component-names': 'off',
       'vue/require-default-prop': 'off',
       'vue/no-v-html': 'error', // server markup passes RichText, which sanitises
@@ -63,6 +71,7 @@ export default ts.config(
     rules: {
       'no-restricted-syntax': [
         'error',
+        plainFields,
         {
           selector:
             'CallExpression > MemberExpression.callee[property.name=/^(at|findLast|findLastIndex|toSorted|toReversed|toSpliced|hasOwn|groupBy)$/]',

@@ -68,7 +68,11 @@ function talk(label: string, length: number): string {
   const [buyer = '', shop = ''] = conversation.members
   const from = Date.now() - length * SECOND * 10
   conversation.messages = Array.from({ length }, (_, i) => ({
-    ...{ id: newId(), senderId: i % 3 ? shop : buyer, records: [], time: from + i * SECOND * 10, sequenceId: i + 1 },
+    id: newId(),
+    senderId: i % 3 ? shop : buyer,
+    records: [],
+    time: from + i * SECOND * 10,
+    sequenceId: i + 1,
     text: `第${i + 1}条：${'面粉、黄油、奶油和糖都到了。'.repeat(1 + (i % 4))}`,
   }))
   return conversation.id

@@ -36,16 +36,18 @@ async function tapShop(page: Page): Promise<number> {
 }
 
 const place = {
-  ...{
-    addressId: '0',
-    receiverName: '',
-    receiverPhone: '',
-    detailAddress: '',
-    houseNumber: '',
-    label: '',
-    isDefault: 0,
-  },
-  ...{ province: '浙江省', city: '杭州市', district: '西湖区', lng: 120.13, lat: 30.26 },
+  addressId: '0',
+  receiverName: '',
+  receiverPhone: '',
+  detailAddress: '',
+  houseNumber: '',
+  label: '',
+  isDefault: 0,
+  province: '浙江省',
+  city: '杭州市',
+  district: '西湖区',
+  lng: 120.13,
+  lat: 30.26,
 }
 
 /** A phone with a known address, its processor slowed four times, on a page that has come to rest. */
@@ -67,7 +69,10 @@ async function openPhone(browser: Browser, url: string, ready = '.shop-card'): P
 /** 20 blocks: ten lists of 20 products each, with a video after each. */
 function decorate(shopId: string, spuIds: string[]): void {
   const block = (type: string, i: number, componentVersion: number, property: object) => ({
-    ...{ instanceId: `${type}-${i}`, type, componentVersion, property },
+    instanceId: `${type}-${i}`,
+    type,
+    componentVersion,
+    property,
   })
   const products = Array.from({ length: 20 }, (_, i) => spuIds[i % spuIds.length])
   const components = Array.from({ length: 10 }, (_, i) => [

@@ -3,7 +3,11 @@ import { useSandbox } from './testing'
 
 const { call, control, newBuyer } = useSandbox()
 const newAddress = {
-  ...{ receiverName: '王麦', receiverPhone: '13900000000', province: '浙江省', city: '杭州市', district: '西湖区' },
+  receiverName: '王麦',
+  receiverPhone: '13900000000',
+  province: '浙江省',
+  city: '杭州市',
+  district: '西湖区',
   detailAddress: '文三路1号',
 }
 

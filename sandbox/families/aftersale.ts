@@ -71,8 +71,18 @@ declare module '../kit' {
 
 const typeTexts = { 1: '仅退款', 2: '退货退款' }
 const statusTexts: Record<AftersaleStatus, string> = {
-  ...{ 0: '待商家审核', 1: '待买家退货', 2: '平台审核中', 3: '退款中', 4: '退款成功', 5: '售后已关闭' },
-  ...{ 6: '协商中', 7: '待商家收货', 8: '待商家验货', 9: '商家拒绝退款', 10: '商家拒绝退货', 11: '商家拒绝收货' },
+  0: '待商家审核',
+  1: '待买家退货',
+  2: '平台审核中',
+  3: '退款中',
+  4: '退款成功',
+  5: '售后已关闭',
+  6: '协商中',
+  7: '待商家收货',
+  8: '待商家验货',
+  9: '商家拒绝退款',
+  10: '商家拒绝退货',
+  11: '商家拒绝收货',
 }
 const statusTextOf = (one: Aftersale) => (one.refundStatus === 3 ? '退款失败' : statusTexts[one.status])
 
@@ -144,7 +154,8 @@ function enter(one: Aftersale, status: AftersaleStatus, at = clock.now()): void 
   if (status === 1) {
     one.returnInfo ??= {
       returnAddress: '浙江省杭州市余杭区良渚街道时代大道88号退货仓',
-      ...{ returnContactName: '退货组', returnContactPhone: '13757100088' },
+      returnContactName: '退货组',
+      returnContactPhone: '13757100088',
     }
   }
   if (status === 4) {
@@ -188,7 +199,8 @@ const held = (subOrderId: string, orderItemId: string, holds = (one: Aftersale) 
     .flatMap(({ items }) => items)
     .filter((item) => item.orderItemId === orderItemId)
     .reduce((sum, { quantity, amount }) => ({ quantity: sum.quantity + quantity, amount: sum.amount + amount }), {
-      ...{ quantity: 0, amount: 0 },
+      quantity: 0,
+      amount: 0,
     })
 
 export interface PartAftersale {
@@ -202,8 +214,11 @@ export interface PartAftersale {
 /** The cases of one shop's part of an order, newest first. */
 export const ofPart = (subOrderId: string): PartAftersale[] =>
   casesOf((one) => one.subOrderId === subOrderId).map((one) => ({
-    ...{ id: one.id, aftersaleNo: one.aftersaleNo, aftersaleTypeText: typeTexts[one.type] },
-    ...{ statusText: statusTextOf(one), items: one.status === 5 ? [] : one.items },
+    id: one.id,
+    aftersaleNo: one.aftersaleNo,
+    aftersaleTypeText: typeTexts[one.type],
+    statusText: statusTextOf(one),
+    items: one.status === 5 ? [] : one.items,
   }))
 
 /** Whether the money for every piece has gone back. */
@@ -241,8 +256,12 @@ function wanted(c: Fields & { buyer: { id: string } }) {
 function rowOf(one: Aftersale) {
   const items = part(one.subOrderId)?.items ?? []
   return {
-    ...{ id: one.id, aftersaleNo: one.aftersaleNo, aftersaleTypeText: typeTexts[one.type] },
-    ...{ status: one.status, statusText: statusTextOf(one), createdTime: one.createdTime },
+    id: one.id,
+    aftersaleNo: one.aftersaleNo,
+    aftersaleTypeText: typeTexts[one.type],
+    status: one.status,
+    statusText: statusTextOf(one),
+    createdTime: one.createdTime,
     refundAmount: toYuan(amountOf(one)),
     actualRefundAmount: one.status === 4 ? toYuan(amountOf(one)) : null,
     items: one.items.map(({ id, orderItemId, quantity }) => {
@@ -258,11 +277,20 @@ export function recordOf(one: Aftersale) {
   const of = part(one.subOrderId)
   return {
     ...rowOf(one),
-    ...{ orderId: of?.orderId ?? '', subOrderId: one.subOrderId, orderNo: order(of?.orderId ?? '')?.orderNo ?? '' },
-    ...{ aftersaleType: one.type, refundStatus: one.refundStatus, refundNo: one.refundNo },
-    ...{ reason: one.reason, reasonDesc: one.reasonDesc, payTypeText: methods[of?.payMethod ?? 0] },
-    ...{ completedTime: one.completedTime, closedTime: one.closedTime, negotiations: one.negotiations },
-    ...{ supplierRejectReason: one.supplierRejectReason, lastRefundError: one.lastRefundError },
+    orderId: of?.orderId ?? '',
+    subOrderId: one.subOrderId,
+    orderNo: order(of?.orderId ?? '')?.orderNo ?? '',
+    aftersaleType: one.type,
+    refundStatus: one.refundStatus,
+    refundNo: one.refundNo,
+    reason: one.reason,
+    reasonDesc: one.reasonDesc,
+    payTypeText: methods[of?.payMethod ?? 0],
+    completedTime: one.completedTime,
+    closedTime: one.closedTime,
+    negotiations: one.negotiations,
+    supplierRejectReason: one.supplierRejectReason,
+    lastRefundError: one.lastRefundError,
     evidenceImages: one.evidence.map(temporaryUrl),
     ...Object.fromEntries(
       fieldNames.map((field) => [field, limits[one.status]?.field === field ? one.deadline : null]),
@@ -286,10 +314,20 @@ type Application = Pick<Aftersale, 'buyerId' | 'subOrderId' | 'type' | 'items' |
 
 function open(application: Application, at = clock.now()): Aftersale {
   const made: Aftersale = {
-    ...{ ...application, id: newId(), status: 0, refundStatus: 0, refundNo: '' },
+    ...application,
+    id: newId(),
+    status: 0,
+    refundStatus: 0,
+    refundNo: '',
     aftersaleNo: `AS${time(at).replace(/\D/g, '').slice(2)}${String(db.aftersale.cases.size + 1).padStart(4, '0')}`,
-    ...{ negotiations: [], supplierRejectReason: '', lastRefundError: '', deadline: null, returnInfo: null },
-    ...{ createdTime: time(at), completedTime: '', closedTime: '' },
+    negotiations: [],
+    supplierRejectReason: '',
+    lastRefundError: '',
+    deadline: null,
+    returnInfo: null,
+    createdTime: time(at),
+    completedTime: '',
+    closedTime: '',
   }
   db.aftersale.cases.set(made.id, made)
   return made
@@ -341,8 +379,12 @@ export default defineFamily({
         throw new Refusal('图片无效，请重新上传')
       take(one, 'ship')
       Object.assign(one.returnInfo ?? {}, {
-        ...{ returnMethod, carrierName: carrier?.companyName ?? '', trackingNo, shippedTime: time() },
-        ...{ remark: c.text('remark'), images },
+        returnMethod,
+        carrierName: carrier?.companyName ?? '',
+        trackingNo,
+        shippedTime: time(),
+        remark: c.text('remark'),
+        images,
       })
     },
   },

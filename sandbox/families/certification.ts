@@ -111,9 +111,14 @@ export default defineFamily({
         throw new Refusal('请填写完整的门店信息')
       }
       const application: Application = {
-        ...{ id: newId(), shopName: c.text('shopName'), businessAddress: c.text('businessAddress'), businessTags },
+        id: newId(),
+        shopName: c.text('shopName'),
+        businessAddress: c.text('businessAddress'),
+        businessTags,
         ...readPapers(c, c.buyer),
-        ...{ status: 0, submittedTime: time(), rejectReason: '' },
+        status: 0,
+        submittedTime: time(),
+        rejectReason: '',
       }
       db.certification.applications.set(buyerId, application)
       emit('certification.changed', { buyerId, certStatus: 1 })
@@ -143,7 +148,11 @@ export default defineFamily({
       const buyerId = named(label)
       const id = name(`certification.${label}`, newId())
       db.certification.applications.set(buyerId, {
-        ...{ id, shopName, businessAddress: '浙江省杭州市西湖区文三路477号', businessTags: ['BAKERY'], status },
+        id,
+        shopName,
+        businessAddress: '浙江省杭州市西湖区文三路477号',
+        businessTags: ['BAKERY'],
+        status,
         businessLicenseImage: paper('营业执照|样张', 'scroll'),
         legalPersonIdPortraitImage: paper('身份证|人像面样张', 'identification-card'),
         legalPersonIdEmblemImage: paper('身份证|国徽面样张', 'identification-card'),

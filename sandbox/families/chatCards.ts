@@ -19,8 +19,16 @@ export function productCard(spuId: string) {
   const { id, shopId, spuName, mainImages, status } = found
   const supplierId = shop(shopId)?.supplierId || shopId // a card names somebody in any case
   return {
-    ...{ messageType: 4, version: 1, status, id, supplierId, shopId, spuName, coverUrl: mainImages[0] ?? '' },
-    ...{ minPrice: minPrice(found), preview: `[商品] ${spuName}` },
+    messageType: 4,
+    version: 1,
+    status,
+    id,
+    supplierId,
+    shopId,
+    spuName,
+    coverUrl: mainImages[0] ?? '',
+    minPrice: minPrice(found),
+    preview: `[商品] ${spuName}`,
   }
 }
 
@@ -30,12 +38,21 @@ export function orderCard(subOrderId: string) {
   const [first] = of.items
   const { orderNo, subOrderNo, buyerId, supplierId, shopId, shopName, actualPayAmount, createdTime } = of
   return {
-    ...{ messageType: 5, version: 1, orderId, subOrderId, subOrderNo, orderNo, buyerId },
-    ...{ supplierId: supplierId || shopId, shopId, shopName },
+    messageType: 5,
+    version: 1,
+    orderId,
+    subOrderId,
+    subOrderNo,
+    orderNo,
+    buyerId,
+    supplierId: supplierId || shopId,
+    shopId,
+    shopName,
     itemTitle: first?.spuName ?? '',
     itemImage: first?.skuImage ?? '',
     itemCount: of.items.reduce((sum, { quantity }) => sum + quantity, 0),
-    ...{ actualPayAmount, createdTime },
+    actualPayAmount,
+    createdTime,
     // the chat has a table of its own
     fulfillStatus: { 10: 9, 11: 9 }[of.orderStatus as number] ?? of.orderStatus,
     fulfillStatusName: of.orderStatusText,
@@ -51,14 +68,30 @@ export function aftersaleCard(id: string) {
   const { shopName = '', supplierId = '' } = shop(shopId) ?? {}
   const [first] = items
   return {
-    ...{ messageType: 7, version: 1, aftersaleId: id, aftersaleNo, orderNo, subOrderId, buyerId },
-    ...{ supplierId: supplierId || shopId, shopId, shopName },
-    ...{ aftersaleType: one.aftersaleType, aftersaleTypeText: one.aftersaleTypeText },
-    ...{ refundAmount: one.refundAmount, actualRefundAmount: one.actualRefundAmount },
-    ...{ status: one.status, statusText: one.statusText, createdTime: one.createdTime },
+    messageType: 7,
+    version: 1,
+    aftersaleId: id,
+    aftersaleNo,
+    orderNo,
+    subOrderId,
+    buyerId,
+    supplierId: supplierId || shopId,
+    shopId,
+    shopName,
+    aftersaleType: one.aftersaleType,
+    aftersaleTypeText: one.aftersaleTypeText,
+    refundAmount: one.refundAmount,
+    actualRefundAmount: one.actualRefundAmount,
+    status: one.status,
+    statusText: one.statusText,
+    createdTime: one.createdTime,
     spuId: bought.find((item) => item.id === first?.orderItemId)?.spuId ?? '',
-    ...{ skuId: first?.skuId ?? '', spuName: first?.spuName ?? '', skuSpec: first?.skuSpec ?? '' },
-    ...{ skuImage: first?.skuImage ?? '', quantity: first?.quantity ?? 0, itemCount: items.length },
+    skuId: first?.skuId ?? '',
+    spuName: first?.spuName ?? '',
+    skuSpec: first?.skuSpec ?? '',
+    skuImage: first?.skuImage ?? '',
+    quantity: first?.quantity ?? 0,
+    itemCount: items.length,
     preview: `[售后] ${aftersaleNo}`,
   }
 }
@@ -82,7 +115,10 @@ function products(c: Call, skuOrSpuIds: readonly string[]) {
     const { id: spuId, spuName, mainImages, skus } = found
     const shown = one ?? skus[0]
     return {
-      ...{ spuId, spuName, mainImage: mainImages[0] ?? '', minPrice: minPrice(found) },
+      spuId,
+      spuName,
+      mainImage: mainImages[0] ?? '',
+      minPrice: minPrice(found),
       specName: shown ? specName(shown) : '',
     }
   })
@@ -134,8 +170,14 @@ export default defineFamily({
           const { subOrderNo, orderStatusText, actualPayAmount, createdTime, items } = record(one.orderId, one.id)
           const [first] = items
           return {
-            ...{ subOrderId: one.id, subOrderNo, orderStatusText, createdTime, displayAmount: actualPayAmount },
-            ...{ spuName: first?.spuName ?? '', skuImage: first?.skuImage ?? '', skuSpec: first?.skuSpec ?? '' },
+            subOrderId: one.id,
+            subOrderNo,
+            orderStatusText,
+            createdTime,
+            displayAmount: actualPayAmount,
+            spuName: first?.spuName ?? '',
+            skuImage: first?.skuImage ?? '',
+            skuSpec: first?.skuSpec ?? '',
             quantity: items.reduce((sum, { quantity }) => sum + quantity, 0),
           }
         }),

@@ -17,7 +17,9 @@ async function buy(token: string, body: object, changed = {}) {
   const { data: preview } = await call(`${order}/checkout/preview`, { token, body: wanted })
   const submit = {
     ...wanted,
-    ...{ promotionQuoteToken: preview.promotionQuoteToken, expectedAmount: preview.payableAmount, requestId: 'a' },
+    promotionQuoteToken: preview.promotionQuoteToken,
+    expectedAmount: preview.payableAmount,
+    requestId: 'a',
     ...changed,
   }
   const { data } = await call(`${order}/submitOrder`, { token, body: submit })

@@ -47,7 +47,11 @@ export default defineFamily({
         const isFollowed = follows(authorId)
         const isLiked = circle.likes.has(`${me}/${id}`)
         return {
-          ...{ id, type, isLiked, isFollowed, ...look },
+          id,
+          type,
+          isLiked,
+          isFollowed,
+          ...look,
           likeText: count(likes + Number(isLiked)),
           followerText: author && `${count(author.followers + Number(isFollowed))}粉丝`,
           author: author && { id: authorId, name: author.name, avatar: author.avatar, isFollowed },
@@ -70,7 +74,9 @@ export default defineFamily({
   },
   seed(db) {
     const people = authors.map(([name, icon], i) => ({
-      ...{ id: newId(), name, followers: 320 + i * 4100 },
+      id: newId(),
+      name,
+      followers: 320 + i * 4100,
       avatar: publicUrl(picture({ shape: 'avatar', icons: [icon], tone: tones[i % tones.length] ?? 'wheat' })),
     }))
     const [first, ...others] = people
@@ -128,13 +134,14 @@ export default defineFamily({
       const [title, price, icons] = circleOffers[i % circleOffers.length] ?? ['', 0, 'bread']
       const seller = others[i % others.length]?.name ?? ''
       add('resource', 'resource', i, {
-        ...{ title, priceText: `¥${price}`, originPriceText: i % 2 ? `¥${price + 30}` : '', actionText: '聊一聊' },
-        ...{
-          sellerName: seller,
-          sellerAvatarText: seller.slice(0, 1),
-          coverUrl: photo(icons, i),
-          visualHeight: 'short',
-        },
+        title,
+        priceText: `¥${price}`,
+        originPriceText: i % 2 ? `¥${price + 30}` : '',
+        actionText: '聊一聊',
+        sellerName: seller,
+        sellerAvatarText: seller.slice(0, 1),
+        coverUrl: photo(icons, i),
+        visualHeight: 'short',
       })
     }
     const authorsById = new Map(people.map((one) => [one.id, one]))

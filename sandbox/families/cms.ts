@@ -49,7 +49,9 @@ function banner(
   return {
     id: newId(),
     bannerImage: picture({ shape, ...look }),
-    ...{ displayForm, widthPx, heightPx },
+    displayForm,
+    widthPx,
+    heightPx,
     jumpType: toPage ? 5 : 1,
     spuId: toPage ? '' : named(target),
     jumpTarget: toPage ? target : '',
@@ -163,7 +165,11 @@ export default defineFamily({
       },
       splashes: [
         {
-          ...{ id: newId(), position: 1, frequency: 2, autoplaySeconds: 3, showSkip: 1 },
+          id: newId(),
+          position: 1,
+          frequency: 2,
+          autoplaySeconds: 3,
+          showSkip: 1,
           images: [
             {
               imageUrl: picture({
@@ -186,7 +192,11 @@ export default defineFamily({
           ],
         },
         {
-          ...{ id: newId(), position: 2, frequency: 2, autoplaySeconds: 5, showSkip: 1 },
+          id: newId(),
+          position: 2,
+          frequency: 2,
+          autoplaySeconds: 5,
+          showSkip: 1,
           images: [
             {
               imageUrl: picture({

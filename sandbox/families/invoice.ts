@@ -126,8 +126,14 @@ function companyFields(c: Fields, [address, phone]: readonly [string, string]) {
   if (own.some((field) => !c.text(field).trim())) throw new Refusal('企业开票资料不完整')
   const text = (field: string) => (own.includes(field) ? c.text(field) : '')
   return {
-    ...{ title: c.text('title'), titleType, invoiceType, taxNo: text('taxNo') },
-    ...{ address: text(address), phone: text(phone), bankName: text('bankName'), bankAccount: text('bankAccount') },
+    title: c.text('title'),
+    titleType,
+    invoiceType,
+    taxNo: text('taxNo'),
+    address: text(address),
+    phone: text(phone),
+    bankName: text('bankName'),
+    bankAccount: text('bankAccount'),
   }
 }
 
@@ -202,10 +208,19 @@ export default defineFamily({
       if (!c.text('userEmail').includes('@')) throw new Refusal('请填写接收邮箱')
       const { address, phone, ...title } = companyFields(c, ['registeredAddress', 'registeredPhone'])
       const application: Application = {
-        ...{ id: newId(), buyerId: c.buyer.id, subOrderId: of.id, invoiceStatus: 1 },
-        ...{ ...title, registeredAddress: address, registeredPhone: phone },
-        ...{ invoiceContent: c.text('invoiceContent'), userEmail: c.text('userEmail') },
-        ...{ applyTime: time(), issuedTime: '', closeReason: '', files: [] },
+        id: newId(),
+        buyerId: c.buyer.id,
+        subOrderId: of.id,
+        invoiceStatus: 1,
+        ...title,
+        registeredAddress: address,
+        registeredPhone: phone,
+        invoiceContent: c.text('invoiceContent'),
+        userEmail: c.text('userEmail'),
+        applyTime: time(),
+        issuedTime: '',
+        closeReason: '',
+        files: [],
       }
       db.invoice.applications.unshift(application)
       workOn(application)
@@ -262,7 +277,10 @@ export default defineFamily({
   seed(db) {
     const [own, company, special] = titles()
     db.invoice = {
-      ...{ applications: [], mails: [], refused: new Set(), auto: 0 },
+      applications: [],
+      mails: [],
+      refused: new Set(),
+      auto: 0,
       titles: new Map([[named('demo'), [company, special, own]]]),
     }
     const past: [label: string, days: number, of: Title, status: 1 | 2 | 3 | 4, files: string[]][] = [
@@ -276,9 +294,16 @@ export default defineFamily({
       const { invoiceId: _, address, phone, ...title } = of
       const at = clock.now() - days * DAY
       db.invoice.applications.unshift({
-        ...{ id: newId(), buyerId: named('demo'), subOrderId: named(`order.${label}.part`), invoiceStatus, ...title },
-        ...{ registeredAddress: address, registeredPhone: phone, invoiceContent: '商品明细' },
-        ...{ userEmail: 'xiaohe@example.com', applyTime: time(at) },
+        id: newId(),
+        buyerId: named('demo'),
+        subOrderId: named(`order.${label}.part`),
+        invoiceStatus,
+        ...title,
+        registeredAddress: address,
+        registeredPhone: phone,
+        invoiceContent: '商品明细',
+        userEmail: 'xiaohe@example.com',
+        applyTime: time(at),
         issuedTime: files.length ? time(at + 20 * HOUR) : '',
         closeReason: invoiceStatus === 4 ? '税号与企业名称不一致，请核对后重新申请' : '',
         files,
@@ -292,13 +317,23 @@ function titles(): [Title, Title, Title] {
   return [
     { ...none, invoiceId: newId(), title: '张小禾', titleType: 1, invoiceType: 1 },
     {
-      ...{ ...none, invoiceId: newId(), title: '杭州小禾烘焙有限公司', titleType: 2, invoiceType: 1 },
+      ...none,
+      invoiceId: newId(),
+      title: '杭州小禾烘焙有限公司',
+      titleType: 2,
+      invoiceType: 1,
       taxNo: '91330106MA2H0X7T1K',
     },
     {
-      ...{ invoiceId: newId(), title: '杭州麦田里食品有限公司', titleType: 2, invoiceType: 2 },
-      ...{ taxNo: '91330108MA27W5R39D', address: '杭州市滨江区江南大道588号', phone: '0571-86880012' },
-      ...{ bankName: '杭州银行滨江支行', bankAccount: '3301040160012345678' },
+      invoiceId: newId(),
+      title: '杭州麦田里食品有限公司',
+      titleType: 2,
+      invoiceType: 2,
+      taxNo: '91330108MA27W5R39D',
+      address: '杭州市滨江区江南大道588号',
+      phone: '0571-86880012',
+      bankName: '杭州银行滨江支行',
+      bankAccount: '3301040160012345678',
     },
   ]
 }

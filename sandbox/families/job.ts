@@ -75,8 +75,12 @@ function fields(c: Fields) {
   if (!(salaryMin >= 0 && salaryMax >= salaryMin)) throw new Refusal('薪资范围不正确')
   if (!/^1[3-9]\d{9}$/.test(c.text('contactPhone'))) throw new Refusal('请输入正确的手机号')
   return {
-    ...{ salaryMin, salaryMax, jobType: c.number('jobType', 1), salaryType: c.number('salaryType', 1) },
-    ...{ hireCount: c.number('hireCount', 1), autoPublish: c.number('autoPublish', 1) },
+    salaryMin,
+    salaryMax,
+    jobType: c.number('jobType', 1),
+    salaryType: c.number('salaryType', 1),
+    hireCount: c.number('hireCount', 1),
+    autoPublish: c.number('autoPublish', 1),
     jobTitle: c.text('jobTitle'),
     workAddress: c.text('workAddress'),
     jobDescription: c.text('jobDescription'),
@@ -174,12 +178,19 @@ export default defineFamily({
       const at = time(clock.now() - (i * 9 + 2) * HOUR)
       const [auditStatus = 1, publishStatus = 1] = state ?? []
       db.job.jobs.push({
-        ...{ id: state ? name(`job.${auditStatus}${publishStatus}`, newId()) : newId(), userId: state ? demo : peer },
-        ...{ jobType: 1, salaryType: 1, hireCount: 1 + (i % 4), autoPublish: 1 },
+        id: state ? name(`job.${auditStatus}${publishStatus}`, newId()) : newId(),
+        userId: state ? demo : peer,
+        jobType: 1,
+        salaryType: 1,
+        hireCount: 1 + (i % 4),
+        autoPublish: 1,
         ...job,
         contactName: state ? '张小禾' : '李麦',
         contactPhone: state ? '13800138000' : '13800138002',
-        ...{ auditStatus, publishStatus, createdTime: at, offlineTime: '' },
+        auditStatus,
+        publishStatus,
+        createdTime: at,
+        offlineTime: '',
         publishedTime: publishStatus ? at : '',
         rejectReason: auditStatus === 2 ? '薪资与岗位描述不符，请核实后重新提交' : '',
       })

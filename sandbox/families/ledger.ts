@@ -91,7 +91,10 @@ function billFields(c: Call, before?: Bill) {
   if (amount <= 0 || Math.abs(toCents(amount) - amount * 100) > 1e-4) throw new Refusal('金额不正确')
   if (!/^\d{4}-\d\d-\d\d$/.test(c.text('billDate'))) throw new Refusal('账单日期不正确')
   return {
-    ...{ type: type as Bill['type'], amount: toCents(amount), billDate: c.text('billDate'), categoryId: category.id },
+    type: type as Bill['type'],
+    amount: toCents(amount),
+    billDate: c.text('billDate'),
+    categoryId: category.id,
     categoryName: c.text('categoryName') || before?.categoryName || category.name,
     categoryIcon: c.text('categoryIcon') || before?.categoryIcon || category.image,
     remark: c.text('remark'),
@@ -133,8 +136,13 @@ function budgetRecord({ id, bookId, year, month, budgetType, categoryId, amount 
     ),
   )
   return {
-    ...{ id, budgetType, categoryId, amount: toYuan(amount), usedAmount: toYuan(used) },
-    ...{ remainingAmount: toYuan(amount - used), usedPercent: percentOf(used, amount) },
+    id,
+    budgetType,
+    categoryId,
+    amount: toYuan(amount),
+    usedAmount: toYuan(used),
+    remainingAmount: toYuan(amount - used),
+    usedPercent: percentOf(used, amount),
   }
 }
 function budgetFields(c: Call): Omit<Budget, 'id'> {
@@ -144,8 +152,12 @@ function budgetFields(c: Call): Omit<Budget, 'id'> {
   if (budgetType === 2 && categoryOf(c, bookId).type !== 1) throw new Refusal('请选择支出分类')
   if (c.number('amount') <= 0) throw new Refusal('预算金额不正确')
   return {
-    ...{ bookId, year: c.number('budgetYear'), month: c.number('budgetMonth'), budgetType },
-    ...{ categoryId: budgetType === 2 ? c.text('categoryId') : '', amount: toCents(c.number('amount')) },
+    bookId,
+    year: c.number('budgetYear'),
+    month: c.number('budgetMonth'),
+    budgetType,
+    categoryId: budgetType === 2 ? c.text('categoryId') : '',
+    amount: toCents(c.number('amount')),
   }
 }
 function ownBudget(c: Call): Budget {
@@ -288,8 +300,11 @@ export default defineFamily({
       const income = sum(bills.filter(ofType(1)))
       const expense = sum(bills.filter(ofType(2)))
       return {
-        ...{ incomeAmount: toYuan(income), expenseAmount: toYuan(expense), profitAmount: toYuan(income - expense) },
-        ...{ profitRate: percentOf(income - expense, income), billCount: bills.length },
+        incomeAmount: toYuan(income),
+        expenseAmount: toYuan(expense),
+        profitAmount: toYuan(income - expense),
+        profitRate: percentOf(income - expense, income),
+        billCount: bills.length,
       }
     },
     'GET apis/ledger/buyer/statistics/categoryRanking'(c) {
@@ -360,7 +375,13 @@ export default defineFamily({
     'GET apis/ledger/buyer/message/list': (c) =>
       waiting(c.buyer.id, c.number('type'))
         .map(({ id, type, itemTitle, itemCount, subOrderNo, amount, time: orderTime }) => ({
-          ...{ id, type, itemTitle, itemCount, subOrderNo, orderAmount: toYuan(amount), orderTime },
+          id,
+          type,
+          itemTitle,
+          itemCount,
+          subOrderNo,
+          orderAmount: toYuan(amount),
+          orderTime,
         }))
         .reverse(),
     'POST apis/ledger/buyer/message/import'(c, db) {
@@ -428,8 +449,16 @@ function fill(book: Book, writers: readonly string[], months: number): void {
       const found = db.ledger.categories.find((one) => one.bookId === book.id && one.name === category)
       if (!found) throw new Error(`sandbox: no category is called ${category}`)
       db.ledger.bills.push({
-        ...{ id: newId(), bookId: book.id, type: found.type === 1 ? 2 : 1, amount, billDate: date.map(two).join('-') },
-        ...{ categoryId: found.id, categoryName: found.name, categoryIcon: found.image, remark, isOrderBill: 0 },
+        id: newId(),
+        bookId: book.id,
+        type: found.type === 1 ? 2 : 1,
+        amount,
+        billDate: date.map(two).join('-'),
+        categoryId: found.id,
+        categoryName: found.name,
+        categoryIcon: found.image,
+        remark,
+        isOrderBill: 0,
         userId: writers[(date[2] + i) % writers.length] ?? book.ownerUserId,
       })
     })

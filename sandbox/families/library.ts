@@ -80,7 +80,9 @@ export default defineFamily({
             ]
           : [section(1, 0, images)],
         attachmentUrl: attachments.slice(0, isFull ? 3 : 1).map(({ name, file, size }, i) => ({
-          ...{ id: `${material.id}${i}`, name, size },
+          id: `${material.id}${i}`,
+          name,
+          size,
           url: publicUrl(file),
         })),
       }
@@ -91,7 +93,9 @@ export default defineFamily({
     const add = (categoryName: string, icon: string, parentId = '') => {
       const tone = tones[db.library.categories.length % tones.length] ?? 'wheat'
       const category = {
-        ...{ id: newId(), categoryName, parentId },
+        id: newId(),
+        categoryName,
+        parentId,
         categoryImageUrl: picture({ shape: 'cell', icons: [icon], tone }),
       }
       db.library.categories.push(category)
@@ -107,15 +111,21 @@ export default defineFamily({
       const id = newId()
       if (seed.isFull) name('material.full', id)
       db.library.materials.push({
-        ...{ id, seed, materialTitle: seed.title, status: 1, createdTime: time(clock.now() - i * 5 * HOUR) },
+        id,
+        seed,
+        materialTitle: seed.title,
+        status: 1,
+        createdTime: time(clock.now() - i * 5 * HOUR),
         mainImageUrl: picture({
           shape: 'poster',
           icons: seed.icons,
           tone: tones[i % tones.length] ?? 'wheat',
           text: seed.title,
         }),
-        ...{ mainCategoryId: place.main.id, mainCategoryName: place.main.categoryName },
-        ...{ categoryId: place.sub.id, categoryName: place.sub.categoryName },
+        mainCategoryId: place.main.id,
+        mainCategoryName: place.main.categoryName,
+        categoryId: place.sub.id,
+        categoryName: place.sub.categoryName,
       })
     })
     db.library.materials.sort(newestFirst)

@@ -67,7 +67,11 @@ function fields(c: Fields) {
   const images = c.texts('images')
   if (images.length > 9) throw new Refusal('最多上传9张图片')
   return {
-    ...{ type: c.number('type', 2), title, salePrice, images, coverImage: images[0] ?? '' },
+    type: c.number('type', 2),
+    title,
+    salePrice,
+    images,
+    coverImage: images[0] ?? '',
     description: c.text('description'),
     contactPhone: c.text('contactPhone'),
     province: c.text('province'),
@@ -162,7 +166,13 @@ export default defineFamily({
       db.market.posts.push({
         id: status === 2 ? newId() : name(`post.${status}`, newId()),
         buyerId: status !== 2 || i % 9 === 4 ? demo : i % 2 ? peer : fresh,
-        ...{ type, status, title, description, images, coverImage: images[0] ?? '', salePrice: price },
+        type,
+        status,
+        title,
+        description,
+        images,
+        coverImage: images[0] ?? '',
+        salePrice: price,
         contactPhone: `138${String(10_000_000 + i * 137).slice(0, 8)}`,
         ...(i % 3
           ? { province: '浙江省', city: '杭州市', district: '西湖区' }

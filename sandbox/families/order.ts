@@ -134,12 +134,30 @@ export function place(o: {
   shops.forEach(({ lines, ...amounts }, i) => {
     const id = newId()
     db.order.parts.set(id, {
-      ...{ id, subOrderNo: `${orderNo}-${i + 1}`, orderId: made.id, status: 0, ...amounts, payMethod: 0, packages: [] },
-      ...{ updatedTime: createdTime, payTime: '', shipTime: '', cancelTime: '' },
+      id,
+      subOrderNo: `${orderNo}-${i + 1}`,
+      orderId: made.id,
+      status: 0,
+      ...amounts,
+      payMethod: 0,
+      packages: [],
+      updatedTime: createdTime,
+      payTime: '',
+      shipTime: '',
+      cancelTime: '',
       items: lines.map(({ skuId, sku, quantity, unitPrice, goods, activity, coupon }) => ({
-        ...{ id: newId(), skuId, spuId: sku.spu.id, spuName: sku.spu.spuName, skuSpec: specName(sku) },
-        ...{ skuImage: sku.skuImages[0] ?? '', unitPrice, quantity, paid: goods - activity - coupon },
-        ...{ isFrozen: sku.spu.storage === 'frozen', isWeighed: sku.spu.pricingType === 1, packageNo: '' },
+        id: newId(),
+        skuId,
+        spuId: sku.spu.id,
+        spuName: sku.spu.spuName,
+        skuSpec: specName(sku),
+        skuImage: sku.skuImages[0] ?? '',
+        unitPrice,
+        quantity,
+        paid: goods - activity - coupon,
+        isFrozen: sku.spu.storage === 'frozen',
+        isWeighed: sku.spu.pricingType === 1,
+        packageNo: '',
       })),
     })
   })
@@ -186,10 +204,17 @@ function ship(of: Part, itemIds: readonly string[] = []): void {
   const packageNo = `PK${String(20_260_000 + number)}`
   const isCold = items.some((one) => one.isFrozen)
   of.packages.push({
-    ...{ id: newId(), packageNo, packageStatusText: '运输中', warehouseName: isCold ? '杭州冷链仓' : '杭州中心仓' },
-    ...{ tempLayerText: isCold ? '冷冻' : '常温', deliveryMethodText: isCold ? '冷链配送' : '快递配送' },
-    ...{ logisticsCompany: isCold ? '顺丰冷运' : '顺丰速运', logisticsNo: `SF${1_390_000_000_000 + number * 7919}` },
-    ...{ shipTime: time(), createdTime: time(), itemIds: items.map((one) => one.id) },
+    id: newId(),
+    packageNo,
+    packageStatusText: '运输中',
+    warehouseName: isCold ? '杭州冷链仓' : '杭州中心仓',
+    tempLayerText: isCold ? '冷冻' : '常温',
+    deliveryMethodText: isCold ? '冷链配送' : '快递配送',
+    logisticsCompany: isCold ? '顺丰冷运' : '顺丰速运',
+    logisticsNo: `SF${1_390_000_000_000 + number * 7919}`,
+    shipTime: time(),
+    createdTime: time(),
+    itemIds: items.map((one) => one.id),
   })
   for (const one of items) one.packageNo = packageNo
   of.shipTime ||= time()

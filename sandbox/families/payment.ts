@@ -47,8 +47,14 @@ function create(buyerId: string, c: Fields): Payment {
     .filter(({ id }) => !c.has('subOrderId') || id === c.text('subOrderId'))
   if (!due.length) throw new Refusal('订单无需支付')
   const made: Payment = {
-    ...{ paymentNo: `ZF${newId()}`, buyerId, orderId: c.text('orderId'), subOrderIds: due.map(({ id }) => id) },
-    ...{ amount: due.reduce((sum, one) => sum + one.payable, 0), payMethod, payStatus: 0, failReason: '' },
+    paymentNo: `ZF${newId()}`,
+    buyerId,
+    orderId: c.text('orderId'),
+    subOrderIds: due.map(({ id }) => id),
+    amount: due.reduce((sum, one) => sum + one.payable, 0),
+    payMethod,
+    payStatus: 0,
+    failReason: '',
     createdTime: time(),
   }
   db.payment.payments.set(made.paymentNo, made)

@@ -95,8 +95,18 @@ function record(review: Review) {
   const { id, isAnonymous, buyerAvatar, buyerName, score, createdTime, content, images, replyContent } = review
   const { additionalContent, additionalImages, additionalTime } = review
   return {
-    ...{ id, isAnonymous, buyerAvatar, buyerName, score, createdTime, content, images, replyContent },
-    ...{ hasAdditional: Number(additionalTime !== ''), additionalContent, additionalImages },
+    id,
+    isAnonymous,
+    buyerAvatar,
+    buyerName,
+    score,
+    createdTime,
+    content,
+    images,
+    replyContent,
+    hasAdditional: Number(additionalTime !== ''),
+    additionalContent,
+    additionalImages,
   }
 }
 /** As its writer sees it, with what was bought. */
@@ -104,8 +114,15 @@ function ownRecord(review: Review, { id, spuId, spuName, skuSpec, skuImage }: Or
   const { auditStatus, auditReason, additionalTime } = review
   return {
     ...record(review),
-    ...{ orderItemId: id, spuId, spuName, skuSpec, productImage: skuImage },
-    ...{ auditStatus, auditStatusText: auditTexts[auditStatus], auditReason, additionalTime },
+    orderItemId: id,
+    spuId,
+    spuName,
+    skuSpec,
+    productImage: skuImage,
+    auditStatus,
+    auditStatusText: auditTexts[auditStatus],
+    auditReason,
+    additionalTime,
     canAdditionalReview: Number(!additionalTime),
   }
 }
@@ -127,10 +144,24 @@ function boughtItem(buyerId: string, orderItemId: string): { item: OrderItem; of
 
 const write = (by: Pick<Buyer, 'id' | 'nickname' | 'avatar'>, item: OrderItem, fields: Partial<Review>): void =>
   void db.review.reviews.push({
-    ...{ id: newId(), spuId: item.spuId, buyerId: by.id, orderItemId: item.id, isAnonymous: 0, score: 5 },
-    ...{ buyerAvatar: by.avatar, buyerName: by.nickname, content: '', images: [], createdTime: time() },
-    ...{ additionalContent: '', additionalImages: [], additionalTime: '', replyContent: '' },
-    ...{ auditStatus: 1, auditReason: '', ...fields },
+    id: newId(),
+    spuId: item.spuId,
+    buyerId: by.id,
+    orderItemId: item.id,
+    isAnonymous: 0,
+    score: 5,
+    buyerAvatar: by.avatar,
+    buyerName: by.nickname,
+    content: '',
+    images: [],
+    createdTime: time(),
+    additionalContent: '',
+    additionalImages: [],
+    additionalTime: '',
+    replyContent: '',
+    auditStatus: 1,
+    auditReason: '',
+    ...fields,
   })
 
 export default defineFamily({
@@ -208,15 +239,23 @@ function reviewsFor({ id, mainImages, createdTime }: Spu, number: number): Revie
     const isAnonymous = turn % 6 === 2
     const isAgain = turn % 5 === 1
     return {
-      ...{ id: newId(), spuId: id, buyerId: '', orderItemId: '', isAnonymous: isAnonymous ? 1 : 0 },
+      id: newId(),
+      spuId: id,
+      buyerId: '',
+      orderItemId: '',
+      isAnonymous: isAnonymous ? 1 : 0,
       buyerAvatar: turn % 7 === 3 ? '' : picture({ shape: 'avatar', icons: [icon], tone: 'cream' }),
-      ...{ buyerName: isAnonymous ? '' : buyerName, score, content, createdTime: time(at) },
+      buyerName: isAnonymous ? '' : buyerName,
+      score,
+      content,
+      createdTime: time(at),
       images: turn % 3 === 0 ? mainImages.slice(1, 2 + (turn % 2)) : [],
       additionalContent: isAgain ? (additions[turn % additions.length] ?? '') : '',
       additionalImages: isAgain && turn % 2 ? mainImages.slice(2) : [],
       additionalTime: isAgain ? time(Math.min(clock.now() - HOUR, at + 12 * DAY)) : '',
       replyContent: score < 4 ? (replies[1] ?? '') : turn % 4 === 0 ? (replies[0] ?? '') : '',
-      ...{ auditStatus: 1, auditReason: '' },
+      auditStatus: 1,
+      auditReason: '',
     }
   })
 }

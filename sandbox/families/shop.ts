@@ -50,7 +50,15 @@ export default defineFamily({
       const shopLogo = picture({ shape: 'logo', icons: [icon], tone })
       const lone = label === 'lone'
       db.shop.shops.set(id, {
-        ...{ id, supplierId: lone ? '' : supplierId, shopName, shopLogo, score, followers, status: 1, province, city },
+        id,
+        supplierId: lone ? '' : supplierId,
+        shopName,
+        shopLogo,
+        score,
+        followers,
+        status: 1,
+        province,
+        city,
       })
     }
   },

@@ -102,8 +102,12 @@ export const permissionId = (code: PermissionCode) => `70${permissions.findIndex
 export const permissionRecord = (code: PermissionCode) => {
   const { name, type, description } = permissions.find((one) => one.code === code) ?? permissions[0]
   return {
-    ...{ id: permissionId(code), permissionCode: code, permissionName: name },
-    ...{ permissionType: type, description, status: 1 },
+    id: permissionId(code),
+    permissionCode: code,
+    permissionName: name,
+    permissionType: type,
+    description,
+    status: 1,
   }
 }
 
@@ -159,8 +163,15 @@ export function addBook(
   const { bookType, bookName, bookIcon = '', storefrontPhoto = '' } = fields
   const inviteCode = bookType === 1 ? newInviteCode() : ''
   const book: Book = {
-    ...{ id: newId(), bookType, bookName, bookIcon, storefrontPhoto, status: 1 },
-    ...{ ownerUserId, inviteCode, autoOrderBill: 0 },
+    id: newId(),
+    bookType,
+    bookName,
+    bookIcon,
+    storefrontPhoto,
+    status: 1,
+    ownerUserId,
+    inviteCode,
+    autoOrderBill: 0,
   }
   db.ledger.books.set(book.id, book)
   addMember(book.id, ownerUserId, { isAdmin: 1 })
@@ -179,9 +190,17 @@ export function importMessage(message: Message, bookId: string, category: Catego
   message.isImported = true
   const { buyerId: userId, type, itemTitle, itemCount, amount } = message
   db.ledger.bills.push({
-    ...{ id: newId(), bookId, type: type === 1 ? 2 : 1, amount, billDate: message.time.slice(0, 10) },
-    ...{ categoryId: category.id, categoryName: category.name, categoryIcon: category.image },
-    ...{ remark: itemCount > 1 ? `${itemTitle}等${itemCount}件` : itemTitle, isOrderBill: 1, userId },
+    id: newId(),
+    bookId,
+    type: type === 1 ? 2 : 1,
+    amount,
+    billDate: message.time.slice(0, 10),
+    categoryId: category.id,
+    categoryName: category.name,
+    categoryIcon: category.image,
+    remark: itemCount > 1 ? `${itemTitle}等${itemCount}件` : itemTitle,
+    isOrderBill: 1,
+    userId,
   })
 }
 
@@ -200,7 +219,14 @@ export function bookRecord(book: Book, userId: string) {
   const member = memberOf(book.id, userId)
   const { id, bookType, bookName, bookIcon, storefrontPhoto, status, ownerUserId, inviteCode } = book
   return {
-    ...{ id, bookType, bookName, bookIcon, storefrontPhoto, status, ownerUserId, inviteCode },
+    id,
+    bookType,
+    bookName,
+    bookIcon,
+    storefrontPhoto,
+    status,
+    ownerUserId,
+    inviteCode,
     isAdmin: member?.isAdmin ?? 0,
     ownerUserName: buyer(ownerUserId)?.nickname ?? '',
     memberCount: membersOf(id).length,
@@ -215,7 +241,14 @@ export function memberRecord({ id, bookId, userId, isAdmin, codes }: Member) {
       ? 2
       : 1
   return {
-    ...{ id, bookId, userId, userName: nickname, userAvatar: avatar, isAdmin, memberStatus: 1 },
-    ...{ visibilityScope, permissions: codes.map(permissionRecord) },
+    id,
+    bookId,
+    userId,
+    userName: nickname,
+    userAvatar: avatar,
+    isAdmin,
+    memberStatus: 1,
+    visibilityScope,
+    permissions: codes.map(permissionRecord),
   }
 }

@@ -10,14 +10,29 @@ const record = (preview: string, fields: object): Content => cardContent({ previ
 
 const photo = (icons: string[], name: string) =>
   record('[图片]', {
-    ...{ messageType: 2, version: 1, provider: 'ali-oss', name, mediaType: 'image/svg+xml' },
-    ...{ objectKey: picture({ shape: 'photo', icons, tone: 'cream' }), size: 18_240, width: 900, height: 900 },
+    messageType: 2,
+    version: 1,
+    provider: 'ali-oss',
+    name,
+    mediaType: 'image/svg+xml',
+    objectKey: picture({ shape: 'photo', icons, tone: 'cream' }),
+    size: 18_240,
+    width: 900,
+    height: 900,
   })
 
 const video = () =>
   record('[视频]', {
-    ...{ messageType: 6, version: 1, provider: 'ali-oss', objectKey: 'video/bread.webm', name: '出炉.webm' },
-    ...{ mediaType: 'video/webm', size: 96_000, width: 640, height: 360, durationMillis: 4000 },
+    messageType: 6,
+    version: 1,
+    provider: 'ali-oss',
+    objectKey: 'video/bread.webm',
+    name: '出炉.webm',
+    mediaType: 'video/webm',
+    size: 96_000,
+    width: 640,
+    height: 360,
+    durationMillis: 4000,
   })
 
 /** What two people who bake for a living ask and answer, over and over. */

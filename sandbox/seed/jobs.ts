@@ -22,7 +22,12 @@ const line = (
   jobDescription: string,
   more: Partial<JobSeed> = {},
 ): JobSeed => ({
-  ...{ jobTitle, salaryMin, salaryMax, workAddress, companyName, jobDescription },
+  jobTitle,
+  salaryMin,
+  salaryMax,
+  workAddress,
+  companyName,
+  jobDescription,
   companyIntro: '社区烘焙品牌，现做现卖',
   ...more,
 })

@@ -2,7 +2,9 @@ import type { Bill, Category } from '../ledger/books'
 import { picture, type Tone } from '../kit'
 
 const seed = (type: 1 | 2, name: string, icon: string, tone: Tone) => ({
-  ...{ type, name, image: picture({ shape: 'icon', icons: [icon], tone }) },
+  type,
+  name,
+  image: picture({ shape: 'icon', icons: [icon], tone }),
 })
 
 /** What every new book begins with, in this order. */
@@ -33,7 +35,8 @@ export const iconSeeds: readonly { type: 1 | 2; iconUrl: string }[] = [
     ['strawberry', 'chocolate-bar', 'candy', 'chestnut', 'hot-beverage', 'broom', 'fuel-pump', 'credit-card'] as const
   ).map((icon) => ({ type: 1 as const, icon })),
   ...(['bread', 'shortcake', 'doughnut', 'wrapped-gift', 'handshake', 'graduation-cap'] as const).map((icon) => ({
-    ...{ type: 2 as const, icon },
+    type: 2 as const,
+    icon,
   })),
 ].map(({ type, icon }) => ({ type, iconUrl: picture({ shape: 'icon', icons: [icon], tone: 'cream' }) }))
 

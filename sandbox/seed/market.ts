@@ -15,7 +15,11 @@ type Line = [title: string, description: string, price: number, icons: string, s
 const tones: Tone[] = ['wheat', 'honey', 'peach', 'rose']
 const posts = (type: 1 | 2 | 3, lines: Line[]): PostSeed[] =>
   lines.map(([title, description, price, icons, status], i) => ({
-    ...{ type, status, title, description, price },
+    type,
+    status,
+    title,
+    description,
+    price,
     icons: icons.split(' '),
     tones: tones.slice(i % 4, (i % 4) + 1 + (i % 3)),
   }))

@@ -52,7 +52,11 @@ export function seedOrders() {
   const receiver = address(named('demo'), named('address.home'))
   if (!receiver) throw new Error('sandbox: the demo buyer has no address')
   return orders.map(([label, age, status, goods, parcels]) => ({
-    ...{ label, status, parcels, receiver, at: clock.now() - age },
+    label,
+    status,
+    parcels,
+    receiver,
+    at: clock.now() - age,
     shops: price(named('demo'), goods.split(' ').map(bought), { mode: 3, userCouponId: '' }).shops,
   }))
 }

@@ -80,7 +80,14 @@ export const places: readonly Place[] = lines
     const province = city === '杭州' ? '浙江省' : '上海市'
     const street = /^[^\d与]+/.exec(address)?.[0] ?? ''
     return {
-      ...{ id: `B0HZSH${String(1000 + i)}`, name, address, province, city: `${city}市`, district, street },
-      ...{ lng: Number(lng), lat: Number(lat) },
+      id: `B0HZSH${String(1000 + i)}`,
+      name,
+      address,
+      province,
+      city: `${city}市`,
+      district,
+      street,
+      lng: Number(lng),
+      lat: Number(lat),
     }
   })

@@ -11,6 +11,8 @@ export interface PaginationState<T> {
   hasMore: Ref<boolean>
   /** the last page that was loaded */
   page: Ref<number>
+  /** empty rows of the loaded pages, which are not in the list */
+  leftOut: number
   /** the first page is still to come, since creation, the last reset or a refresh that failed */
   isFresh: boolean
   /** A load answers into the list only while this is what it was at its start. */
@@ -23,6 +25,7 @@ export const createPaginationState = <T>(): PaginationState<T> => ({
   error: shallowRef(),
   hasMore: ref(true),
   page: ref(1),
+  leftOut: 0,
   isFresh: true,
   generation: 0,
 })
@@ -44,6 +47,7 @@ export function resetPagination(state: PaginationState<unknown>): void {
   state.generation++
   state.list.value = []
   state.page.value = 1
+  state.leftOut = 0
   state.hasMore.value = true
   state.error.value = undefined
   state.loading.value = false
@@ -59,24 +63,35 @@ export function resetPaginationPrefix(prefix: string): void {
 
 interface PageToAdd<T> {
   items: T[]
+  /** empty rows that came with them */
+  leftOut?: number
   /** on the server; without it a full page means that there may be more */
   total?: unknown
   pageSize: number
   /** rows that move while the buyer scrolls come twice; the second one is dropped */
   keyOf?: (item: T) => unknown
 }
+interface HeldPages<T> {
+  list: T[]
+  leftOut?: number
+}
 
 /** The list after one more page; `held` is absent when the page is the first. */
-export function withPage<T>(held: T[] | undefined, { items, total, pageSize, keyOf }: PageToAdd<T>) {
+export function withPage<T>(
+  held: HeldPages<T> | undefined,
+  { items, leftOut = 0, total, pageSize, keyOf }: PageToAdd<T>,
+) {
   const textOf = (item: T) => toText(keyOf?.(item))
-  const known = new Set(held?.map(textOf))
+  const known = new Set(held?.list.map(textOf))
   const added = items.filter((item) => {
     const key = textOf(item)
     const isNew = !held || key === '' || !known.has(key)
     known.add(key)
     return isNew
   })
-  const list = held ? [...held, ...added] : added
-  const isWhole = typeof total === 'number' && total >= 0 && list.length >= total
-  return { list, hasMore: items.length >= pageSize && added.length > 0 && !isWhole }
+  const list = held ? [...held.list, ...added] : added
+  const leftOutSoFar = (held?.leftOut ?? 0) + leftOut
+  const isWhole = typeof total === 'number' && total >= 0 && list.length + leftOutSoFar >= total
+  const isFull = items.length + leftOut >= pageSize && added.length + leftOut > 0
+  return { list, leftOut: leftOutSoFar, hasMore: isFull && !isWhole }
 }

@@ -1,3 +1,4 @@
+import { list as listReader, number, type Reader } from '@/base/records'
 import { toFiniteNumber } from '@/base/values'
 
 export interface PageQuery {
@@ -13,6 +14,7 @@ export interface ServerPage<T> {
   pageNum?: number
   pageSize?: number
   pages?: number
+  leftOut?: number
 }
 /** A numbered page as the app's lists take it. */
 export interface PageResult<T> {
@@ -20,6 +22,8 @@ export interface PageResult<T> {
   total: number
   page: number
   size: number
+  /** Empty rows that the server sent too. They are no records, but they count when pages are counted. */
+  leftOut?: number
 }
 /** There is another page only when `hasMore` is true and a cursor is there. */
 export interface CursorPage<T> {
@@ -30,7 +34,7 @@ export interface CursorPage<T> {
 
 export const listOf = <T>(value: T[] | null | undefined): T[] => (Array.isArray(value) ? value : [])
 
-type PageNumbers = { total?: unknown; pageNum?: unknown; pageSize?: unknown } | null | undefined
+type PageNumbers = { total?: unknown; pageNum?: unknown; pageSize?: unknown; leftOut?: number } | null | undefined
 
 /** Without a total the list counts as whole. */
 export function toPageResult<T>(answer: PageNumbers, request: Partial<PageQuery>, list: T[]): PageResult<T> {
@@ -39,11 +43,28 @@ export function toPageResult<T>(answer: PageNumbers, request: Partial<PageQuery>
     total: toFiniteNumber(answer?.total, list.length),
     page: toFiniteNumber(answer?.pageNum, request.pageNum ?? 1),
     size: toFiniteNumber(answer?.pageSize, request.pageSize ?? 10),
+    leftOut: answer?.leftOut,
   }
 }
 
 /** The same before its rows are read. Some endpoints call the page's length `size`. */
 export type PageAnswer<T> = (Partial<ServerPage<T>> & { size?: number }) | null | undefined
+
+/** A numbered page with its rows made sound. */
+export const pageOf =
+  <T>(read: Reader<T>): Reader<ServerPage<T>> =>
+  (value) => {
+    const answer = value as PageAnswer<unknown>
+    const list = listReader(read)(answer?.list)
+    return {
+      list,
+      total: number(answer?.total),
+      pageNum: number(answer?.pageNum),
+      pageSize: number(answer?.pageSize ?? answer?.size),
+      pages: number(answer?.pages),
+      leftOut: listOf(answer?.list).length - list.length || undefined,
+    }
+  }
 
 /** For lists that always come with their total: without one nothing follows. */
 export function readCountedPage<T, R>(
@@ -51,6 +72,6 @@ export function readCountedPage<T, R>(
   request: Partial<PageQuery>,
   read: (row: T) => R,
 ): PageResult<R> {
-  const page = toPageResult(answer, { pageSize: answer?.size, ...request }, listOf(answer?.list).map(read))
-  return { ...page, total: toFiniteNumber(answer?.total) }
+  const page = pageOf(read as Reader<R>)(answer)
+  return { ...toPageResult(page, request, page.list), total: page.total ?? 0 }
 }

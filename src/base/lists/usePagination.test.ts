@@ -54,6 +54,18 @@ test('rows that moved meanwhile are listed once, and a page of known rows ends t
   expect([ids(list.value), hasMore.value]).toEqual(['1,2,3,4,', false])
 })
 
+test('empty rows that the door left out still count for paging', async () => {
+  const pages = [{ list: rows(1, 1), leftOut: 2 }, { list: [], leftOut: 3 }, { list: rows(7, 1) }]
+  const { list, hasMore, loadMore, renew } = usePagination(
+    async ({ page }) => ({ total: 7, ...(pages[page - 1] ?? { list: [] }) }),
+    { pageSize: 3, immediate: false },
+  )
+  for (let i = 0; i < 3; i++) await loadMore()
+  expect([ids(list.value), hasMore.value]).toEqual(['1,7', false])
+  await renew()
+  expect(ids(list.value)).toEqual('1,7')
+})
+
 test('after a failed first page the next load asks for page 1 again', async () => {
   const { fetchPage, waiting } = slowServer()
   const { error, loadMore, loading, reset } = usePagination(fetchPage)

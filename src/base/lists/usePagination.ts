@@ -8,6 +8,8 @@ export interface PageRequest {
 }
 export interface FetchedPage<T> {
   list: T[]
+  /** empty rows that came with them */
+  leftOut?: number
   /** on the server; without it a full page means that there may be more */
   total?: number
 }
@@ -50,12 +52,13 @@ export function usePagination<T>(
       if (!isCurrent()) return
       // the rows behind have moved up meanwhile, so other pages hold them now
       if (removals > removalsBefore) return await (isAppending ? load(page.value + 1, true) : renew())
-      let grown: { list?: T[]; hasMore: boolean } = { list: isAppending ? list.value : undefined, hasMore: true }
-      for (const { list: items, total } of answers) {
-        grown = withPage(grown.list, { items: listOf(items), total, pageSize, keyOf: getItemKey })
+      let grown = isAppending ? { list: list.value, leftOut: state.leftOut, hasMore: true } : undefined
+      for (const { list: items, leftOut, total } of answers) {
+        grown = withPage(grown, { items: listOf(items), leftOut, total, pageSize, keyOf: getItemKey })
       }
-      list.value = grown.list ?? []
-      hasMore.value = grown.hasMore
+      list.value = grown?.list ?? []
+      state.leftOut = grown?.leftOut ?? 0
+      hasMore.value = grown?.hasMore ?? true
       page.value = asked
       state.isFresh = false
     } catch (failure) {
@@ -74,7 +77,7 @@ export function usePagination<T>(
   }
 
   /** For a page that is shown again: a list that grew under the buyer's finger must not fall back to its first rows. */
-  const renew = () => refresh(Math.max(1, Math.ceil(list.value.length / pageSize)))
+  const renew = () => refresh(Math.max(1, Math.ceil((list.value.length + state.leftOut) / pageSize)))
 
   async function loadMore(): Promise<void> {
     if (hasMore.value && !loading.value) await (state.isFresh ? load(1, false) : load(page.value + 1, true))
@@ -86,7 +89,7 @@ export function usePagination<T>(
     if (held.length === list.value.length) return
     removals++
     list.value = held
-    page.value = Math.floor(held.length / pageSize)
+    page.value = Math.floor((held.length + state.leftOut) / pageSize)
   }
 
   if (immediate && list.value.length === 0) void load(1, false)

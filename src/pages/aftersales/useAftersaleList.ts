@@ -34,7 +34,9 @@ export function useAftersaleList() {
       return readCountedPage(await aftersaleApi.getAftersalePage(request), request, (row) => row)
     },
     {
-      ...{ immediate: false, stateKey: 'buyer:aftersales:list', ofBuyer: true },
+      immediate: false,
+      stateKey: 'buyer:aftersales:list',
+      ofBuyer: true,
       getItemKey: ({ id, aftersaleNo }) => toText(id) || aftersaleNo,
     },
   )

@@ -84,7 +84,12 @@ function moveTo(province: string) {
   const address = { province, city: province, district: '一区', lng: 120, lat: 30, addressId: '1' }
   useUserStore().setCurrentAddress({
     ...address,
-    ...{ receiverName: '', receiverPhone: '', detailAddress: '', houseNumber: '', label: '', isDefault: 0 },
+    receiverName: '',
+    receiverPhone: '',
+    detailAddress: '',
+    houseNumber: '',
+    label: '',
+    isDefault: 0,
   })
 }
 

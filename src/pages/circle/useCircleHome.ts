@@ -35,7 +35,11 @@ const joined = (old: CircleFeedPage, next: CircleFeedPage): CircleFeedPage => ({
 export function useCircleHome() {
   const state = (): CircleChannelState => ({ data: emptyPage(), loading: false, loaded: false, error: null })
   const channels: Record<CircleChannel, CircleChannelState> = reactive({
-    ...{ square: state(), following: state(), resource: state(), recipe: state(), review: state() },
+    square: state(),
+    following: state(),
+    resource: state(),
+    recipe: state(),
+    review: state(),
   })
   const activeChannel = ref<CircleChannel>('square')
   const active = computed(() => channels[activeChannel.value])

@@ -6,7 +6,11 @@ const DAY = 86_400_000
 const CART = '/pages/cart/index'
 
 const splash: SplashScreen = {
-  ...{ id: '7', position: 1, frequency: 1, autoplaySeconds: 3, showSkip: 1 },
+  id: '7',
+  position: 1,
+  frequency: 1,
+  autoplaySeconds: 3,
+  showSkip: 1,
   images: [
     { imageUrl: 'a.png', jumpType: 1, jumpTarget: '5' },
     { imageUrl: '', jumpType: 0 },
@@ -42,7 +46,8 @@ async function startApp({ answerAfter = 0 } = {}) {
     network: { networkType: async () => ({ networkType: 'wifi' }) },
     pages: {
       pages: () => [{ route: 'pages/home/index', fullPath: 'pages/home/index', query: {}, title: '' }],
-      ...{ push: go, replace: go },
+      push: go,
+      replace: go,
     },
     http: {
       async request() {

@@ -21,8 +21,14 @@ export interface InvoiceTitleForm {
   bankAccount: string
 }
 export const emptyTitleForm: Readonly<InvoiceTitleForm> = {
-  ...{ titleType: 1, invoiceType: 1, title: '', taxNo: '' },
-  ...{ registeredAddress: '', registeredPhone: '', bankName: '', bankAccount: '' },
+  titleType: 1,
+  invoiceType: 1,
+  title: '',
+  taxNo: '',
+  registeredAddress: '',
+  registeredPhone: '',
+  bankName: '',
+  bankAccount: '',
 }
 export interface InvoiceApplicationForm extends InvoiceTitleForm {
   invoiceContentCode: string
@@ -33,7 +39,10 @@ export interface InvoiceApplicationForm extends InvoiceTitleForm {
 export const PERSON = '个人'
 export const emptyApplicationForm: Readonly<InvoiceApplicationForm> = {
   ...emptyTitleForm,
-  ...{ title: PERSON, invoiceContentCode: '', invoiceContent: '', userEmail: '' },
+  title: PERSON,
+  invoiceContentCode: '',
+  invoiceContent: '',
+  userEmail: '',
 }
 
 export const TITLE_TYPES: [InvoiceTitleType, string][] = [
@@ -101,8 +110,12 @@ export function toTitleBody(form: InvoiceTitleForm): TitleBody {
 export function toApplyRequest(subOrderId: string, form: InvoiceApplicationForm): InvoiceApplyRequest {
   const { titleType, invoiceType, invoiceContentCode } = form
   return {
-    ...{ subOrderId, titleType, invoiceType: isEnterprise(form) ? invoiceType : undefined, invoiceContentCode },
-    ...{ invoiceContent: form.invoiceContent.trim(), title: form.title.trim() },
+    subOrderId,
+    titleType,
+    invoiceType: isEnterprise(form) ? invoiceType : undefined,
+    invoiceContentCode,
+    invoiceContent: form.invoiceContent.trim(),
+    title: form.title.trim(),
     ...trimmed(form, enterpriseTexts(form)),
     userEmail: form.userEmail.trim(),
   }

@@ -26,7 +26,11 @@ const named = (name: string) => calls.filter((call) => call.name === name).map((
 const settle = () => vi.advanceTimersByTimeAsync(0)
 const lastQuery = () => Object.fromEntries(opened[opened.length - 1]?.searchParams ?? [])
 const earlier = {
-  ...{ paymentNo: 'P0', checkoutId: 'c0', orderId: '6', requestId: 'r0', createdAt: 0 },
+  paymentNo: 'P0',
+  checkoutId: 'c0',
+  orderId: '6',
+  requestId: 'r0',
+  createdAt: 0,
   provider: 'WECHAT_MINI_PROGRAM' as const,
 }
 
@@ -43,12 +47,10 @@ beforeEach(() => {
   server = {
     orderDetail: () => ({ orderNo: 'N7', actualPayAmount: 12.5, payRemainingSeconds: 90 }),
     createPayment: ({ payMethod }) => ({
-      ...{
-        paymentNo: `P${named('createPayment').length}`,
-        payMethod,
-        payAmount: 12.5,
-        payParams: payParams(payMethod),
-      },
+      paymentNo: `P${named('createPayment').length}`,
+      payMethod,
+      payAmount: 12.5,
+      payParams: payParams(payMethod),
     }),
     getPaymentResult: () => ({ payStatus: 0 }),
   }
@@ -242,7 +244,10 @@ describe('the result', () => {
   test('takes no word of its address: a link can name a payment, not its outcome', async () => {
     server.getPaymentResult = () => ({ payStatus: 3, payAmount: 5, failReason: '余额不足' })
     const { result } = openResult(undefined, {
-      ...{ paymentNo: 'P9', status: 'success', amount: '999', reason: '请联系微信 abc' },
+      paymentNo: 'P9',
+      status: 'success',
+      amount: '999',
+      reason: '请联系微信 abc',
     })
     expect([result.view.value, result.amount.value, result.reason.value]).toEqual(['pending', 0, ''])
     await settle()

@@ -116,7 +116,12 @@ export async function openOutsideCashier(
   const provider: AppCashierProvider = payMethod === 2 ? 'ALIPAY_MINI_PROGRAM' : 'WECHAT_MINI_PROGRAM'
   const earlier = loadPendingPayment()
   savePendingPayment({
-    ...{ paymentNo, checkoutId, orderId, requestId, provider, createdAt: now() },
+    paymentNo,
+    checkoutId,
+    orderId,
+    requestId,
+    provider,
+    createdAt: now(),
     ...(subOrderId && { subOrderId }),
   })
   try {

@@ -192,7 +192,9 @@ export function usePaymentCashier() {
     const paymentNo = payment.value?.paymentNo
     tellOutcome(target, paymentNo, { status, amount: payAmount.value, reason })
     await replacePage('/pages/payment/result', {
-      ...{ ...target, ...trace, paymentNo },
+      ...target,
+      ...trace,
+      paymentNo,
       orderNo: payment.value?.orderNo || order.value?.orderNo,
       payMethod: payment.value?.payMethod ?? PAY_METHOD_CODE[selectedMethod.value],
     })

@@ -110,7 +110,9 @@ export function usePaymentResult() {
     const pending = ownPending()
     isAppCashierFlow = pending !== undefined
     order = {
-      ...{ orderId, subOrderId, paymentTarget: query.paymentTarget === 'SUB_ORDER' ? 'SUB_ORDER' : 'ORDER' },
+      orderId,
+      subOrderId,
+      paymentTarget: query.paymentTarget === 'SUB_ORDER' ? 'SUB_ORDER' : 'ORDER',
       checkoutId: query.checkoutId || pending?.checkoutId || createCheckoutId(),
     }
     const outcome = takeOutcome(order, paymentNo)

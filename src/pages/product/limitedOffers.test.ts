@@ -5,7 +5,10 @@ import { offerPrice, offerStock } from './offerTexts'
 import { useLimitedOffers } from './useLimitedOffers'
 
 const product = (more: Partial<ProductSummary>): ProductSummary => ({
-  ...{ id: '1', spuName: '', mainImages: [], skus: [{ id: '2', skuImages: [], stockQty: 12 }] },
+  id: '1',
+  spuName: '',
+  mainImages: [],
+  skus: [{ id: '2', skuImages: [], stockQty: 12 }],
   ...more,
 })
 

@@ -37,7 +37,10 @@ export function useSearchResult() {
   const products = useCursorList<ProductSummary>(
     (cursor) =>
       requestProductSearchPage({
-        ...{ pageSize: PAGE_SIZE, cursor, keyword: submittedKeyword.value, sort: sortNames[currentSort.value] },
+        pageSize: PAGE_SIZE,
+        cursor,
+        keyword: submittedKeyword.value,
+        sort: sortNames[currentSort.value],
         ...productRegion.value,
         ...productCoordinates.value,
         priceRange: priceRangeOf(filter.value),

@@ -31,9 +31,21 @@ function profilePatch(context: BuyerProfileContext): Partial<AuthUserInfo> {
   const { wxOpenidMini, wxOpenidApp, wxUnionid, wxNickname } = context
   return {
     userId: toText(context.buyerId) || undefined,
-    ...{ displayName: nickname, nickname, mobile: phone, phone, userType },
+    displayName: nickname,
+    nickname,
+    mobile: phone,
+    phone,
+    userType,
     avatar: toHttps(context.avatar),
-    ...{ gender, birthday, certStatus, isNewUser, status, wxOpenidMini, wxOpenidApp, wxUnionid, wxNickname },
+    gender,
+    birthday,
+    certStatus,
+    isNewUser,
+    status,
+    wxOpenidMini,
+    wxOpenidApp,
+    wxUnionid,
+    wxNickname,
     wxAvatar: toHttps(context.wxAvatar),
   }
 }

@@ -8,7 +8,11 @@ import { useAfterSalesApply } from './useAfterSalesApply'
 
 const reason: AftersaleReason = { val: '1', label: '商品破损' }
 const item = (id: string, more: Partial<OrderItem> = {}): OrderItem => ({
-  ...{ id, skuId: id, canAftersale: 1, availableQuantity: 3, supportedAftersaleTypes: 3 },
+  id,
+  skuId: id,
+  canAftersale: 1,
+  availableQuantity: 3,
+  supportedAftersaleTypes: 3,
   ...more,
 })
 const orderOf = (...items: OrderItem[]) =>

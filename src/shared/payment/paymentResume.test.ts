@@ -13,7 +13,12 @@ import {
 import { clearPendingPayment, loadPendingPayment, savePendingPayment, type PendingPayment } from './pendingPayment'
 
 const pending: PendingPayment = {
-  ...{ paymentNo: 'P1', checkoutId: 'c', orderId: '7', requestId: 'r', provider: 'ALIPAY_MINI_PROGRAM', createdAt: 0 },
+  paymentNo: 'P1',
+  checkoutId: 'c',
+  orderId: '7',
+  requestId: 'r',
+  provider: 'ALIPAY_MINI_PROGRAM',
+  createdAt: 0,
 }
 let asked: number
 let answer: () => unknown

@@ -6,7 +6,13 @@ import { magicCubeHeight } from './magicCubeHeight'
 import { cartBadgeCount, minOrderBadgeText, productCardModel } from './productCard'
 
 const row: ValidProductRow = {
-  ...{ kind: 'valid', key: '1', spuId: '1', shopId: '7', name: '面粉', coverImage: '', skuCount: 1 },
+  kind: 'valid',
+  key: '1',
+  spuId: '1',
+  shopId: '7',
+  name: '面粉',
+  coverImage: '',
+  skuCount: 1,
 }
 
 test.each([

@@ -10,7 +10,14 @@ const context: RuntimeContext = {
   viewer: { mode: 'buyer-anonymous' },
 }
 const row = (spuId: string, key = spuId, shopId = '7'): ProductRow => ({
-  ...{ kind: 'valid', key, spuId, shopId, name: '面粉', coverImage: 'https://cdn.test/a.png', price: 1, skuCount: 1 },
+  kind: 'valid',
+  key,
+  spuId,
+  shopId,
+  name: '面粉',
+  coverImage: 'https://cdn.test/a.png',
+  price: 1,
+  skuCount: 1,
 })
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
@@ -73,10 +80,15 @@ test('earlier products stand in until they have been asked for anew', async () =
 // --- the page
 
 const header = {
-  ...{ instanceId: 'store-header', type: 'StoreHeader', componentVersion: 1, property: { backgroundImage: '' } },
+  instanceId: 'store-header',
+  type: 'StoreHeader',
+  componentVersion: 1,
+  property: { backgroundImage: '' },
 }
 const poster = (type: string) => ({
-  ...{ instanceId: 'a', type, componentVersion: 1 },
+  instanceId: 'a',
+  type,
+  componentVersion: 1,
   property: { image: '', link: { type: 'none' }, displayMode: 'natural' },
 })
 const page = (schemaVersion: number, ...components: object[]) =>

@@ -7,18 +7,30 @@ import { validateRuntimeContext } from './runtimeContext'
 const none = { type: 'none' }
 const versions: Record<string, number> = { Video: 3, MagicCube: 3 }
 const block = (type: string, property: object, instanceId = type) => ({
-  ...{ instanceId, type, componentVersion: versions[type] ?? 1, property },
+  instanceId,
+  type,
+  componentVersion: versions[type] ?? 1,
+  property,
 })
 const title = (property: object = {}) => block('TextTitle', { style: 'plain', text: '面粉', link: none, ...property })
 const linked = (link: unknown) => title({ link })
 const poster = (image: string) => block('SinglePoster', { image, link: none, displayMode: 'natural' })
 const list = (property: object) => block('ProductList', { spuIds: ['1'], layout: 'threeColumn', ...property })
 const cell = (row: number, column: number, rowSpan = 1, columnSpan = 1, more = {}) => ({
-  ...{ row, column, rowSpan, columnSpan, image: 'a.png', link: none, ...more },
+  row,
+  column,
+  rowSpan,
+  columnSpan,
+  image: 'a.png',
+  link: none,
+  ...more,
 })
 const cube = (property: object) => block('MagicCube', { mode: 'preset', preset: 'row2', ...property })
 const header = (more = {}) => ({
-  ...{ instanceId: 'store-header', type: 'StoreHeader', componentVersion: 1, property: { backgroundImage: ' ' } },
+  instanceId: 'store-header',
+  type: 'StoreHeader',
+  componentVersion: 1,
+  property: { backgroundImage: ' ' },
   ...more,
 })
 const page = (...components: unknown[]) => ({ schemaVersion: 3, storeHeader: header(), components })

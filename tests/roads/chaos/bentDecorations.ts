@@ -74,8 +74,12 @@ function block(spuIds: string[], { pick, upTo, chance }: Dice): { type: string; 
     case 'MagicCube': {
       const density = 4 + upTo(3)
       const cell = (i: number) => ({
-        ...{ row: Math.floor(i / density), column: i % density, rowSpan: 1, columnSpan: 1 },
-        ...{ image: pick(media), link: link() },
+        row: Math.floor(i / density),
+        column: i % density,
+        rowSpan: 1,
+        columnSpan: 1,
+        image: pick(media),
+        link: link(),
       })
       return { type, property: { mode: 'custom', density, regions: many(density * density, cell) } }
     }
@@ -113,11 +117,15 @@ function validDocument(spuIds: string[], luck: Dice) {
 type Document = ReturnType<typeof validDocument>
 
 const title = (more: Json) => ({
-  ...{ instanceId: 'broken', type: 'TextTitle', componentVersion: 1 },
+  instanceId: 'broken',
+  type: 'TextTitle',
+  componentVersion: 1,
   property: { style: 'plain', text: '面粉', link: { type: 'none' }, ...more },
 })
 const poster = (image: unknown) => ({
-  ...{ instanceId: 'broken', type: 'SinglePoster', componentVersion: 1 },
+  instanceId: 'broken',
+  type: 'SinglePoster',
+  componentVersion: 1,
   property: { image, link: { type: 'none' }, displayMode: 'natural' },
 })
 

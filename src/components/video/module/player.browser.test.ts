@@ -64,7 +64,13 @@ function openPlayer(given: Partial<RenderVideoOptions> = {}, variant = { showsFi
   })
 
   return {
-    ...{ host, video, engine, play, reports, fire, player },
+    host,
+    video,
+    engine,
+    play,
+    reports,
+    fire,
+    player,
     coverPage: page.hide,
     /** px between the page's visible part and the player below it; 0: it is seen */
     scrollTo: (distance: number) => page.moveTo(distance ? 812 + distance : 0),

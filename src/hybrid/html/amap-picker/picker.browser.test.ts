@@ -47,8 +47,11 @@ beforeEach(async () => {
   sent = []
   asked = []
   const query = new URLSearchParams({
-    ...{ longitude: '121.4', latitude: '31.2', amapScriptUrl: '-' },
-    ...{ placeSearchUrl: 'https://map/search', reverseGeocodeUrl: 'https://map/nearby' },
+    longitude: '121.4',
+    latitude: '31.2',
+    amapScriptUrl: '-',
+    placeSearchUrl: 'https://map/search',
+    reverseGeocodeUrl: 'https://map/nearby',
   })
   undo = replaceHost({
     log: { log: () => {} },

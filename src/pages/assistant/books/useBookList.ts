@@ -43,7 +43,12 @@ export function useBookList() {
   }
 
   return {
-    ...{ books, bookId, booksLoading, hasFailed, load, switchLedgerBook },
+    books,
+    bookId,
+    booksLoading,
+    hasFailed,
+    load,
+    switchLedgerBook,
     canCreateTeamBook: computed(() => toFiniteNumber(user.userInfo?.certStatus) === 2),
   }
 }

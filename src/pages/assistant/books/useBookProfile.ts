@@ -117,8 +117,16 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
   }
 
   return {
-    ...{ isEditingName, editedName, shownName, editName, saveBookName },
-    ...{ avatar, storefront, dropStorefront, changePicture, tapStorefront },
+    isEditingName,
+    editedName,
+    shownName,
+    editName,
+    saveBookName,
+    avatar,
+    storefront,
+    dropStorefront,
+    changePicture,
+    tapStorefront,
   }
 }
 export type BookProfile = ReturnType<typeof useBookProfile>

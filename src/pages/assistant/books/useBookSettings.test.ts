@@ -48,7 +48,9 @@ test("one member's rights, answered late, never become another's", async () => {
   people.choosePermission({ id: 'budget', permissionCode: '', permissionType: 2 })
   await people.saveMemberPermissions()
   expect(backend.sent.find(([path]) => path === 'permission/save')?.[1]).toEqual({
-    ...{ bookId: '2', userId: '9', permissionIds: ['self', 'budget'] },
+    bookId: '2',
+    userId: '9',
+    permissionIds: ['self', 'budget'],
   })
 })
 

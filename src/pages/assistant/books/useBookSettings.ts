@@ -31,8 +31,10 @@ const ENDINGS = {
   },
   leave: {
     modal: {
-      ...{ title: '退出团队账本', content: '退出后将无法继续查看团队账本数据，确认退出吗？' },
-      ...{ confirmText: '退出', confirmColor: '#f53f3f' },
+      title: '退出团队账本',
+      content: '退出后将无法继续查看团队账本数据，确认退出吗？',
+      confirmText: '退出',
+      confirmColor: '#f53f3f',
     },
     send: leaveLedgerBook,
     failure: ['退出团队账本', '退出失败，请重试'],
@@ -139,7 +141,19 @@ export function useBookSettings() {
   }
 
   return {
-    ...{ ledger, isTeam, isSettled, manageable, hasFailed, loadBookSettings, ownName, ownPermission },
-    ...{ setting, profile, team, switchAutoOrderBill, isEnding, dissolveOrLeaveBook },
+    ledger,
+    isTeam,
+    isSettled,
+    manageable,
+    hasFailed,
+    loadBookSettings,
+    ownName,
+    ownPermission,
+    setting,
+    profile,
+    team,
+    switchAutoOrderBill,
+    isEnding,
+    dissolveOrLeaveBook,
   }
 }

@@ -13,7 +13,9 @@ const { backend, hold, count } = useLedgerBackend({
 async function openJoin() {
   backend.books = [personal]
   backend.answers['book/getByInviteCode'] = ({ inviteCode }: Record<string, string>) => ({
-    ...{ ...team, id: `team ${inviteCode}`, status: 1 },
+    ...team,
+    id: `team ${inviteCode}`,
+    status: 1,
   })
   await getLedger().initialize()
   return inPage(useJoinTeamBook).result

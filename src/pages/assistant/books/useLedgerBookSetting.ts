@@ -36,7 +36,9 @@ export function useLedgerBookSetting({ bookId }: Ledger) {
   }
 
   return {
-    ...{ loading, load, save },
+    loading,
+    load,
+    save,
     available: computed(() => held.status.value === 'ready'),
     autoOrderBill: computed(() => toFiniteNumber(held.value.value?.autoOrderBill) === 1),
   }

@@ -169,17 +169,38 @@ export function useBudgetPage() {
     asked = gone.id
     openedRowId.value = ''
     const { confirm } = await modal({
-      ...{ title: '删除分类预算', content: `确定删除“${categoryName(gone)}”预算吗？` },
-      ...{ confirmText: '删除', confirmColor: '#ff4d4f' },
+      title: '删除分类预算',
+      content: `确定删除“${categoryName(gone)}”预算吗？`,
+      confirmText: '删除',
+      confirmColor: '#ff4d4f',
     }).finally(() => (asked = ''))
     if (!confirm || saving.value) return
     await run(budget.remove(gone.id), { done: '预算已删除', what: '删除预算', failed: '删除失败，请重试' })
   }
 
   return {
-    ...{ isTeam, editable, status, open, totalBudget, categoryBudgets, saving, categoryName },
-    ...{ totalEditing, totalInput, editTotal, cancelTotal, saveMonthlyBudget },
-    ...{ editorVisible, editingBudget, editorAmount, editorCategoryId, pickerCategories, openedRowId },
-    ...{ openBudgetEditor, closeBudgetEditor, saveCategoryBudget, deleteBudget },
+    isTeam,
+    editable,
+    status,
+    open,
+    totalBudget,
+    categoryBudgets,
+    saving,
+    categoryName,
+    totalEditing,
+    totalInput,
+    editTotal,
+    cancelTotal,
+    saveMonthlyBudget,
+    editorVisible,
+    editingBudget,
+    editorAmount,
+    editorCategoryId,
+    pickerCategories,
+    openedRowId,
+    openBudgetEditor,
+    closeBudgetEditor,
+    saveCategoryBudget,
+    deleteBudget,
   }
 }

@@ -117,7 +117,8 @@ export function useCategorySettings() {
     sortingId.value = moved.id
     try {
       await updateLedgerCategorySort({
-        ...{ bookId: bookId.value, categoryId: moved.id },
+        bookId: bookId.value,
+        categoryId: moved.id,
         previousCategoryId: lists.value[type][place - 1]?.id,
         nextCategoryId: lists.value[type][place + 1]?.id,
       })
@@ -211,7 +212,12 @@ export function useCategorySettings() {
       await sendOnce(`ledger category ${book} ${type} ${name}`, {
         send: () =>
           createLedgerCategory({
-            ...{ bookId: book, name, image: icon.iconUrl, type, isPlatformType: 0, status: 1 },
+            bookId: book,
+            name,
+            image: icon.iconUrl,
+            type,
+            isPlatformType: 0,
+            status: 1,
             sortOrder: known.length + 1,
           }).then(() => true),
         find: async () =>
@@ -230,9 +236,24 @@ export function useCategorySettings() {
   }
 
   return {
-    ...{ currentTab, visibleList, status, initCategorySettings, openedRowId, deletingId, sortingId, deleteCategory },
-    ...{ drag, startCategoryDrag },
-    ...{ addDialogVisible, icons, newName, chosenIconId, adding },
-    ...{ openAddCategoryDialog, closeAddCategoryDialog, loadCategoryIcons, addCategory },
+    currentTab,
+    visibleList,
+    status,
+    initCategorySettings,
+    openedRowId,
+    deletingId,
+    sortingId,
+    deleteCategory,
+    drag,
+    startCategoryDrag,
+    addDialogVisible,
+    icons,
+    newName,
+    chosenIconId,
+    adding,
+    openAddCategoryDialog,
+    closeAddCategoryDialog,
+    loadCategoryIcons,
+    addCategory,
   }
 }

@@ -175,22 +175,27 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
   }
 
   return {
-    ...{
-      ledger,
-      activeTab,
-      areAmountsVisible,
-      hasNoBook,
-      isTeam,
-      open,
-      reload,
-      reloadTab,
-      loadMore,
-      refreshing,
-      pullDown,
-      pinned,
-    },
-    ...{ switchAssistantTab, changeLedgerMonth, pickMonth, showBack, handleTabBarBack, swipeBack },
-    ...{ isMenuOpen, bookMenu, handleBookMenuAction },
+    ledger,
+    activeTab,
+    areAmountsVisible,
+    hasNoBook,
+    isTeam,
+    open,
+    reload,
+    reloadTab,
+    loadMore,
+    refreshing,
+    pullDown,
+    pinned,
+    switchAssistantTab,
+    changeLedgerMonth,
+    pickMonth,
+    showBack,
+    handleTabBarBack,
+    swipeBack,
+    isMenuOpen,
+    bookMenu,
+    handleBookMenuAction,
   }
 }
 export type AssistantHome = ReturnType<typeof useAssistantHome>

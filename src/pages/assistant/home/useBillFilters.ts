@@ -80,9 +80,20 @@ export function useBillFilters(ledger: Ledger) {
   }
 
   return {
-    ...{ searchText, canSearch, typeSearch, search },
-    ...{ isFilterOpen, type, source, categoryIds, filterCount, categoryGroups },
-    ...{ openFilter, chooseType, toggleCategory, confirmFilter },
+    searchText,
+    canSearch,
+    typeSearch,
+    search,
+    isFilterOpen,
+    type,
+    source,
+    categoryIds,
+    filterCount,
+    categoryGroups,
+    openFilter,
+    chooseType,
+    toggleCategory,
+    confirmFilter,
   }
 }
 export type BillFilters = ReturnType<typeof useBillFilters>

@@ -31,7 +31,10 @@ export function useBillRows(ledger: Ledger, reload: () => Promise<void>) {
     deletingBillIds.value.push(bill.id)
     try {
       const { confirm } = await modal({
-        ...{ title: '删除账单', content: '确定删除这笔账单？', confirmText: '删除', confirmColor: '#FF4D4F' },
+        title: '删除账单',
+        content: '确定删除这笔账单？',
+        confirmText: '删除',
+        confirmColor: '#FF4D4F',
       })
       if (!confirm) return
       openedBillId.value = ''

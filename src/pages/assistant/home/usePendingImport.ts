@@ -79,8 +79,18 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   }
 
   return {
-    ...{ pendingRows, hasPending, isPendingOpen, pendingStatus, pendingType, messages, selectedIds, categoryName },
-    ...{ openPending, togglePending, pickCategory, confirmPendingImport },
+    pendingRows,
+    hasPending,
+    isPendingOpen,
+    pendingStatus,
+    pendingType,
+    messages,
+    selectedIds,
+    categoryName,
+    openPending,
+    togglePending,
+    pickCategory,
+    confirmPendingImport,
   }
 }
 export type PendingImport = ReturnType<typeof usePendingImport>

@@ -6,7 +6,12 @@ import { useLedgerBackend } from './testing'
 const { backend, count } = useLedgerBackend()
 
 const eggs: LedgerBillSaveRequest = {
-  ...{ bookId: '1', type: 2, amount: 12.5, billDate: '2026-03-05', categoryId: '8', isOrderBill: 0 },
+  bookId: '1',
+  type: 2,
+  amount: 12.5,
+  billDate: '2026-03-05',
+  categoryId: '8',
+  isOrderBill: 0,
 }
 let book: LedgerBill[]
 const amounts = () => book.map(({ amount }) => amount)

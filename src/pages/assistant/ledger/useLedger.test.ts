@@ -11,7 +11,9 @@ async function openLedger() {
   return ledger
 }
 const day = (billDate: string, ids: string[], expenseAmount = 0) => ({
-  ...{ billDate, expenseAmount, bills: ids.map((id) => ({ id })) },
+  billDate,
+  expenseAmount,
+  bills: ids.map((id) => ({ id })),
 })
 
 test('a buyer without a book gets his own one, also when the answer to that is lost', async () => {
@@ -74,7 +76,8 @@ test('the day list joins a day that a page has cut, and follows month and filter
   await ledger.loadGroupedBills()
   backend.answers['bill/findGroupedByPage'] = {
     list: [day('2026-03-05', ['b', 'c'], 12), day('2026-03-04', ['d'])],
-    ...{ pageNum: 2, pages: 2 },
+    pageNum: 2,
+    pages: 2,
   }
   await Promise.all([ledger.loadGroupedBills(false), ledger.loadGroupedBills(false)])
   expect(ledger.groupedBills.value.map((one) => [one.expenseAmount, one.bills.map(({ id }) => id)])).toEqual([
@@ -104,7 +107,8 @@ test('the chart has whole days, of as many pages as it takes', async () => {
     [5, 4, 3, 2, 1].map((n) => day(`2026-03-0${n}`, [`${n}b`], n)),
   ]
   backend.answers['bill/findGroupedByPage'] = ({ pageNum, type }: Record<string, string>) => ({
-    ...{ list: type ? [] : pages[Number(pageNum) - 1], pages: 3 },
+    list: type ? [] : pages[Number(pageNum) - 1],
+    pages: 3,
   })
   await ledger.setBillFilters({ type: 1 })
   await ledger.loadStatistics()

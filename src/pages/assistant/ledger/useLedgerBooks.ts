@@ -118,8 +118,19 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
   }
 
   return {
-    ...{ books, currentBook, selectedBookId, booksLoading: list.isLoading, bookId },
-    ...{ loadBooks, ensureBook, choose, keepBook, addBook, dropBook, rereadBook, reset },
+    books,
+    currentBook,
+    selectedBookId,
+    booksLoading: list.isLoading,
+    bookId,
+    loadBooks,
+    ensureBook,
+    choose,
+    keepBook,
+    addBook,
+    dropBook,
+    rereadBook,
+    reset,
   }
 }
 export type LedgerBooks = ReturnType<typeof useLedgerBooks>

@@ -118,7 +118,15 @@ export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: Ledge
   }
 
   return {
-    ...{ categories, loadCategories, forgetCategories, pendingMessages: messages.value, loadPendingMessages },
-    ...{ saving, saveBill, getBill: (id: string) => fetchLedgerBill(id), importPendingMessages, reset },
+    categories,
+    loadCategories,
+    forgetCategories,
+    pendingMessages: messages.value,
+    loadPendingMessages,
+    saving,
+    saveBill,
+    getBill: (id: string) => fetchLedgerBill(id),
+    importPendingMessages,
+    reset,
   }
 }

@@ -33,7 +33,10 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
 
   const memberPermissions = computed(() =>
     grants.value.value.map(({ id, permissionCode }) => ({
-      ...{ id, bookId: bookId.value, userId: ownUserId(), permissionCode },
+      id,
+      bookId: bookId.value,
+      userId: ownUserId(),
+      permissionCode,
     })),
   )
   const currentPermissionCodes = computed(() =>
@@ -122,10 +125,22 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
   }
 
   return {
-    ...{ members: members.value, permissionOptions: options.value, currentPermissions: grants.value },
-    ...{ memberPermissions, currentMember, isTeamAdmin, currentPermissionCodes },
-    ...{ hasTeamContextFailed, hasPermission, canViewMonthlyBudget, canEditMonthlyBudget },
-    ...{ loadTeamContext, loadPermissionOptions, keepMember, dropMember, reset },
+    members: members.value,
+    permissionOptions: options.value,
+    currentPermissions: grants.value,
+    memberPermissions,
+    currentMember,
+    isTeamAdmin,
+    currentPermissionCodes,
+    hasTeamContextFailed,
+    hasPermission,
+    canViewMonthlyBudget,
+    canEditMonthlyBudget,
+    loadTeamContext,
+    loadPermissionOptions,
+    keepMember,
+    dropMember,
+    reset,
   }
 }
 export type LedgerTeam = ReturnType<typeof useLedgerTeam>

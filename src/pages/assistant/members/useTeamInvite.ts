@@ -79,7 +79,8 @@ export function useTeamInvite() {
     if (!id || loading.value || isAsking) return
     isAsking = true
     const { confirm } = await modal({
-      ...{ title: '重新生成邀请码', content: '重新生成后，原邀请码和二维码将失效，确认继续吗？' },
+      title: '重新生成邀请码',
+      content: '重新生成后，原邀请码和二维码将失效，确认继续吗？',
     }).finally(() => (isAsking = false))
     if (!confirm) return
     const before = code.value

@@ -133,9 +133,19 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
   }
 
   return {
-    ...{ members, permissionOptions, selected, popupVisible, isChosen, permissionsSaving: saving },
-    ...{ openPermissions, closePermissions, choosePermission, saveMemberPermissions },
-    ...{ openedRowId, removingIds, removeMember },
+    members,
+    permissionOptions,
+    selected,
+    popupVisible,
+    isChosen,
+    permissionsSaving: saving,
+    openPermissions,
+    closePermissions,
+    choosePermission,
+    saveMemberPermissions,
+    openedRowId,
+    removingIds,
+    removeMember,
   }
 }
 export type TeamMembers = ReturnType<typeof useTeamMembers>

@@ -33,7 +33,12 @@ test('an expense is written into the book that is named above, and the page leav
   void saveLedgerBill()
   await vi.advanceTimersByTimeAsync(1000)
   expect(sentBill()).toEqual({
-    ...{ bookId: '1', type: 2, amount: 12.5, billDate: '2026-03-05', categoryId: '11', categoryName: '鸡蛋' },
+    bookId: '1',
+    type: 2,
+    amount: 12.5,
+    billDate: '2026-03-05',
+    categoryId: '11',
+    categoryName: '鸡蛋',
     isOrderBill: 0,
   })
   expect([count('bill/add'), backs, backend.toasts]).toEqual([1, 1, ['保存成功']])
@@ -104,7 +109,9 @@ test('imported orders are imported, whatever becomes of the count after them', a
   await orderImport.confirmOrderImport()
   await settle()
   expect(backend.sent.find(([path]) => path === 'message/import')?.[1]).toEqual({
-    ...{ messageIds: ['4', '5'], categoryId: '11', bookId: '1' },
+    messageIds: ['4', '5'],
+    categoryId: '11',
+    bookId: '1',
   })
   expect([backend.toasts.includes('导入成功'), orderImport.importSheetVisible.value]).toEqual([true, false])
 })

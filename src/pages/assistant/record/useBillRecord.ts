@@ -37,7 +37,11 @@ export function useBillRecord() {
   const { closeAfter } = useOwnPage()
 
   const { form, takeAnswer, resumeDraft } = useDraft({
-    ...{ billType: 2 as LedgerBillType, categoryId: '', amountText: '', remark: '', billDate: today() },
+    billType: 2 as LedgerBillType,
+    categoryId: '',
+    amountText: '',
+    remark: '',
+    billDate: today(),
   })
   const side = computed(() => SIDES[form.value.billType])
   const editingBillId = ref('')
@@ -108,8 +112,11 @@ export function useBillRecord() {
       if (bill) {
         editingBillId.value = toText(bill.id)
         takeAnswer({
-          ...{ billType: Number(bill.type) === 1 ? 1 : 2, categoryId: toText(bill.categoryId) },
-          ...{ amountText: toText(bill.amount), remark: toText(bill.remark), billDate: bill.billDate },
+          billType: Number(bill.type) === 1 ? 1 : 2,
+          categoryId: toText(bill.categoryId),
+          amountText: toText(bill.amount),
+          remark: toText(bill.remark),
+          billDate: bill.billDate,
         })
       }
       resumeDraft(`bill ${editingBillId.value}`)
@@ -213,8 +220,15 @@ export function useBillRecord() {
     if (!billDate) return '请选择日期'
     const { name: categoryName, image: categoryIcon } = selectedCategory.value ?? {} // gone since: the bill keeps it
     return {
-      ...{ bookId: bookId.value, categoryId, categoryName, categoryIcon },
-      ...{ billDate, amount, type: billType, isOrderBill: 0, remark: remark.trim() || undefined },
+      bookId: bookId.value,
+      categoryId,
+      categoryName,
+      categoryIcon,
+      billDate,
+      amount,
+      type: billType,
+      isOrderBill: 0,
+      remark: remark.trim() || undefined,
     }
   }
 
@@ -241,11 +255,32 @@ export function useBillRecord() {
   }
 
   return {
-    ...{ form, editingBillId, currentBook, side, initialized, hasFailed, initRecordPage },
-    ...{ categories, categoriesStatus, selectedCategory, loadCategories, selectRecordCategory, switchBillType },
-    ...{ pendingCount, orderTip, orderImport, ledgerSaving: ledger.saving },
-    ...{ entryPanelVisible, submitting, pressAmountKey, recordDateLabel, pickRecordDate, saveLedgerBill },
-    ...{ remarkFocused, keyboardVisible, hideKeyboard },
+    form,
+    editingBillId,
+    currentBook,
+    side,
+    initialized,
+    hasFailed,
+    initRecordPage,
+    categories,
+    categoriesStatus,
+    selectedCategory,
+    loadCategories,
+    selectRecordCategory,
+    switchBillType,
+    pendingCount,
+    orderTip,
+    orderImport,
+    ledgerSaving: ledger.saving,
+    entryPanelVisible,
+    submitting,
+    pressAmountKey,
+    recordDateLabel,
+    pickRecordDate,
+    saveLedgerBill,
+    remarkFocused,
+    keyboardVisible,
+    hideKeyboard,
   }
 }
 

@@ -86,14 +86,17 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
   }
 
   return {
-    ...{ importSheetVisible, importLoading, importMessages, selectedMessageIds, areAllSelected, selectedTotal },
-    ...{
-      openOrderImportSheet,
-      closeOrderImportSheet,
-      toggleImportMessage,
-      toggleAllImportMessages,
-      confirmOrderImport,
-    },
+    importSheetVisible,
+    importLoading,
+    importMessages,
+    selectedMessageIds,
+    areAllSelected,
+    selectedTotal,
+    openOrderImportSheet,
+    closeOrderImportSheet,
+    toggleImportMessage,
+    toggleAllImportMessages,
+    confirmOrderImport,
   }
 }
 export type OrderImport = ReturnType<typeof useOrderImport>

@@ -84,7 +84,10 @@ export function trendSegments(points: readonly LedgerTrendPoint[], aspect: numbe
     const across = to.left - from.left
     const down = (to.top - from.top) * ratio
     return {
-      ...{ id: from.id, left: from.left, top: from.top, length: Math.hypot(across, down) },
+      id: from.id,
+      left: from.left,
+      top: from.top,
+      length: Math.hypot(across, down),
       angle: (Math.atan2(down, across) * 180) / Math.PI,
     }
   })

@@ -41,7 +41,9 @@ export function useContentLibrary({ includeChildren = true }: { includeChildren?
   const materials = usePagination<ContentMaterial>(
     ({ page, size }) =>
       contentLibraryApi.getPublicPage({
-        ...{ page, size, keyword: keyword.value.trim() },
+        page,
+        size,
+        keyword: keyword.value.trim(),
         ...(activeCategoryId.value ? { categoryId: activeCategoryId.value } : { mainCategoryId }),
       }),
     { immediate: false, getItemKey: ({ id }) => id },

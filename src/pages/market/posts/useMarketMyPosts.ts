@@ -27,7 +27,9 @@ export function useMarketMyPosts() {
   const posts = usePagination<MarketPost>(
     ({ page, size }) =>
       fetchMyMarketPosts({
-        ...{ pageNum: page, pageSize: size, count: true },
+        pageNum: page,
+        pageSize: size,
+        count: true,
         ...(statusFilter.value !== 'all' && { status: statusFilter.value }),
       }),
     { immediate: false, stateKey: 'market-my-posts', ofBuyer: true, getItemKey: ({ id }) => id },

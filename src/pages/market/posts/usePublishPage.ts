@@ -153,7 +153,13 @@ export function usePublishPage() {
     const images = pictures.imageItems.value.map(({ resourceUrl }) => resourceUrl).filter(Boolean)
     const { provinceId, cityId, districtId } = edited.value ?? {}
     return {
-      ...{ type, province, city, district, provinceId, cityId, districtId },
+      type,
+      province,
+      city,
+      district,
+      provinceId,
+      cityId,
+      districtId,
       title: form.value.title.trim(),
       description: form.value.description.trim(),
       contactPhone: form.value.contactPhone.trim(),

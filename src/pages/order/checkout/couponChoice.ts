@@ -55,7 +55,9 @@ export interface CouponEntryState {
 export function buildCouponEntryState(preview: CheckoutPreview | undefined): CouponEntryState {
   const count = buildCheckoutCouponOptions(preview).filter((option) => option.available).length
   const row = (badgeText: string, valueText: string, hasSelectedCoupon = false) => ({
-    ...{ badgeText, valueText, hasSelectedCoupon },
+    badgeText,
+    valueText,
+    hasSelectedCoupon,
     hasAvailableCoupons: count > 0,
   })
   const saved = Math.max(0, toFiniteNumber(preview?.couponAmount))

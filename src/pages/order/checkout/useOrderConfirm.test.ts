@@ -18,7 +18,10 @@ interface Call {
 }
 /** A price that names what it was made for. */
 const priced = (payableAmount: number, more: Partial<CheckoutPreview> = {}): CheckoutPreview => ({
-  ...{ payableAmount, couponSelectionMode: 1, userCouponId: '', promotionQuoteToken: `for ${payableAmount}` },
+  payableAmount,
+  couponSelectionMode: 1,
+  userCouponId: '',
+  promotionQuoteToken: `for ${payableAmount}`,
   groups: [{ supplierId: '5', shopName: '麦田', items: [{ id: '1', skuId: '11', spuId: '21', quantity: 2 }] }],
   ...more,
 })
@@ -235,12 +238,14 @@ describe('the order', () => {
     await vi.advanceTimersByTimeAsync(500)
     expect(named('submitOrder')).toEqual([
       {
-        ...{ source: 1, cartItemIds: ['2', '1'], addressId: 'A', couponSelectionMode: 1, expectedAmount: 100 },
-        ...{
-          promotionQuoteToken: 'for 100',
-          remark: '麦田：上午送',
-          requestId: expect.stringMatching(/^submit_order_/),
-        },
+        source: 1,
+        cartItemIds: ['2', '1'],
+        addressId: 'A',
+        couponSelectionMode: 1,
+        expectedAmount: 100,
+        promotionQuoteToken: 'for 100',
+        remark: '麦田：上午送',
+        requestId: expect.stringMatching(/^submit_order_/),
       },
     ])
     expect(opened).toEqual(['/pages/payment/index?orderId=77&paymentTarget=ORDER&checkoutId=c'])

@@ -75,14 +75,14 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       if (!isOpen || !isSameBuyer() || cacheGeneration !== getOrderDataGeneration()) return false
       const lastRefreshTime = now()
       time.value = lastRefreshTime // what is left to pay is reckoned from here
-      let grown = { list: isMore ? stateOf(tab).list : [], hasMore: true }
+      let grown = { list: isMore ? stateOf(tab).list : [], leftOut: 0, hasMore: true }
       for (const answer of answers) {
         const items = listOf(answer?.list).map((order) => ({
           id: toText(order.id || order.subOrderId || order.orderId || order.orderNo),
           order,
           payUntil: payDeadlineOf(order, lastRefreshTime),
         }))
-        grown = withPage(grown.list, { items, total: answer?.total, pageSize: PAGE_SIZE, keyOf: ({ id }) => id })
+        grown = withPage(grown, { items, total: answer?.total, pageSize: PAGE_SIZE, keyOf: ({ id }) => id })
       }
       const page = isMore ? last : Math.max(1, answers.filter((answer) => listOf(answer?.list).length).length)
       states.value = { ...states.value, [tab]: { ...grown, page, lastRefreshTime, cacheGeneration } }

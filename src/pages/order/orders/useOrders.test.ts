@@ -15,7 +15,12 @@ let said: string[]
 let undo = () => {}
 
 const part = (subOrderId: string, more: Partial<BuyerOrder> = {}): BuyerOrder => ({
-  ...{ id: subOrderId, orderId: 'o', subOrderId, orderStatus: 8, orderStatusText: '已完成', items: [] },
+  id: subOrderId,
+  orderId: 'o',
+  subOrderId,
+  orderStatus: 8,
+  orderStatusText: '已完成',
+  items: [],
   ...more,
 })
 const unpaid = { orderStatus: 0, orderStatusText: '待支付', payRemainingSeconds: 90 }

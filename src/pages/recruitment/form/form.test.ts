@@ -6,8 +6,14 @@ import { useRecruitmentForm } from './useRecruitmentForm'
 
 const whole: JobInput = {
   ...emptyJob,
-  ...{ jobTitle: '裱花师', salaryMin: '5000', salaryMax: '8000', workAddress: '杭州', jobDescription: '抹面' },
-  ...{ companyName: '麦香', contactName: '李麦', contactPhone: '13800138000' },
+  jobTitle: '裱花师',
+  salaryMin: '5000',
+  salaryMax: '8000',
+  workAddress: '杭州',
+  jobDescription: '抹面',
+  companyName: '麦香',
+  contactName: '李麦',
+  contactPhone: '13800138000',
 }
 
 test.each<[Partial<JobInput>, string | undefined]>([

@@ -19,14 +19,31 @@ export interface JobInput {
 }
 
 export const emptyJob: Readonly<JobInput> = {
-  ...{ jobTitle: '', jobType: 1, salaryMin: '', salaryMax: '', salaryType: 1, workAddress: '', hireCount: '1' },
-  ...{ jobDescription: '', companyName: '', companyIntro: '', contactName: '', contactPhone: '', autoPublish: true },
+  jobTitle: '',
+  jobType: 1,
+  salaryMin: '',
+  salaryMax: '',
+  salaryType: 1,
+  workAddress: '',
+  hireCount: '1',
+  jobDescription: '',
+  companyName: '',
+  companyIntro: '',
+  contactName: '',
+  contactPhone: '',
+  autoPublish: true,
 }
 
 export function toJobInput(job: RecruitmentJob): JobInput {
   const { jobTitle, workAddress, jobDescription, companyName, companyIntro, contactName, contactPhone } = job
   return {
-    ...{ jobTitle, workAddress, jobDescription, companyName, companyIntro, contactName, contactPhone },
+    jobTitle,
+    workAddress,
+    jobDescription,
+    companyName,
+    companyIntro,
+    contactName,
+    contactPhone,
     jobType: job.jobType ?? 1,
     salaryType: job.salaryType ?? 1,
     salaryMin: job.salaryMin === null ? '' : String(job.salaryMin),

@@ -13,7 +13,9 @@ export function useRecruitmentJobList() {
   const jobs = usePagination<RecruitmentJob>(
     ({ page, size }) =>
       fetchPublicJobs({
-        ...{ pageNum: page, pageSize: size, count: true },
+        pageNum: page,
+        pageSize: size,
+        count: true,
         ...(submittedKeyword.value && { keyword: submittedKeyword.value }),
       }),
     { getItemKey: ({ id }) => id },

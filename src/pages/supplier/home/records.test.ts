@@ -9,15 +9,27 @@ import { buildViewer } from './viewer'
 afterAll(replaceHost({ storage: memoryStorage() }))
 
 const product = {
-  ...{ id: 9, spuName: ' 面粉 ', shopId: '7', mainImages: ['a.png'], minPrice: '12.5', skuCount: '' },
+  id: 9,
+  spuName: ' 面粉 ',
+  shopId: '7',
+  mainImages: ['a.png'],
+  minPrice: '12.5',
+  skuCount: '',
   skus: [{ id: '1', retailPrice: 12.5 }, { id: '2' }],
 }
 const read = (more: object) => normalizeProductRow({ ...product, ...more } as unknown as ProductSummary, 'k', '7')
 
 test('a product becomes a card', () => {
   expect(read({ saleCount: '', deliveryHint: ' 明日达 ', goodRate: 98 })).toMatchObject({
-    ...{ kind: 'valid', key: 'k', spuId: '9', name: '面粉', price: 12.5, skuCount: 2 },
-    ...{ deliveryHint: '明日达', goodRate: 98, saleCount: undefined },
+    kind: 'valid',
+    key: 'k',
+    spuId: '9',
+    name: '面粉',
+    price: 12.5,
+    skuCount: 2,
+    deliveryHint: '明日达',
+    goodRate: 98,
+    saleCount: undefined,
   })
   expect(read({ minPrice: null })).toMatchObject({ kind: 'valid', price: undefined })
 })
@@ -40,15 +52,13 @@ test.each([
 test('a shop becomes the sign of its page', () => {
   const shop = { id: 7, shopName: ' 麦田 ', shopLogo: ' ', supplierId: '', score: '4.9', fanCount: '12', isFollowed: 1 }
   expect(adaptShopContext(shop)).toMatchObject({
-    ...{
-      shopId: '7',
-      name: '麦田',
-      logoUrl: '',
-      supplierId: undefined,
-      rating: 4.9,
-      followerCount: 12,
-      isFollowed: true,
-    },
+    shopId: '7',
+    name: '麦田',
+    logoUrl: '',
+    supplierId: undefined,
+    rating: 4.9,
+    followerCount: 12,
+    isFollowed: true,
   })
 })
 
@@ -83,16 +93,18 @@ test.each([
 })
 
 const address = {
-  ...{
-    addressId: '5',
-    receiverName: '',
-    receiverPhone: '',
-    detailAddress: '',
-    houseNumber: '',
-    label: '',
-    isDefault: 0 as const,
-  },
-  ...{ province: '浙江省', city: '杭州市', district: '西湖区', lng: 120.1, lat: 30.2 },
+  addressId: '5',
+  receiverName: '',
+  receiverPhone: '',
+  detailAddress: '',
+  houseNumber: '',
+  label: '',
+  isDefault: 0 as const,
+  province: '浙江省',
+  city: '杭州市',
+  district: '西湖区',
+  lng: 120.1,
+  lat: 30.2,
 }
 const region = { province: '浙江省', city: '杭州市', district: '西湖区', lng: 120.1, lat: 30.2 }
 test.each<[userType: number | undefined, more: object | null, viewer: object | string]>([

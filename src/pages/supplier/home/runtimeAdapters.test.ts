@@ -57,7 +57,13 @@ test('a category of a shop without a supplier leads nowhere', async () => {
 })
 
 const product = (id: string) => ({
-  ...{ id, spuName: id, shopId: '7', mainImages: ['a.png'], minPrice: 1, skuCount: 1, skus: [] },
+  id,
+  spuName: id,
+  shopId: '7',
+  mainImages: ['a.png'],
+  minPrice: 1,
+  skuCount: 1,
+  skus: [],
 })
 const adapters = createRuntimeAdapters(() => shop)
 

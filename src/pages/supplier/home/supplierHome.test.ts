@@ -9,7 +9,10 @@ import { useShopDetail } from './useShopDetail'
 import { useSupplierHome } from './useSupplierHome'
 
 const header = {
-  ...{ instanceId: 'store-header', type: 'StoreHeader', componentVersion: 1, property: { backgroundImage: 'a.png' } },
+  instanceId: 'store-header',
+  type: 'StoreHeader',
+  componentVersion: 1,
+  property: { backgroundImage: 'a.png' },
 }
 const content = JSON.stringify({ schemaVersion: 3, storeHeader: header, components: [] })
 

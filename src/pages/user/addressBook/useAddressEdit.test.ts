@@ -9,9 +9,18 @@ import { addressProblem, emptyAddress } from './addressForm'
 import { useAddressEdit } from './useAddressEdit'
 
 const saved: Address = {
-  ...{ addressId: '8001', receiverName: '林可', receiverPhone: '13900139006', label: '家', isDefault: 0 },
-  ...{ province: '上海市', city: '上海市', district: '静安区', detailAddress: '愚园路546号', houseNumber: '101' },
-  ...{ lng: 121.43712, lat: 31.22294 },
+  addressId: '8001',
+  receiverName: '林可',
+  receiverPhone: '13900139006',
+  label: '家',
+  isDefault: 0,
+  province: '上海市',
+  city: '上海市',
+  district: '静安区',
+  detailAddress: '愚园路546号',
+  houseNumber: '101',
+  lng: 121.43712,
+  lat: 31.22294,
 }
 const xuhui = { province: '上海市', city: [], district: '徐汇区', streetNumber: { street: '衡山路', number: '2号' } }
 

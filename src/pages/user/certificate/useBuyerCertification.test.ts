@@ -17,9 +17,16 @@ const tags = [
 const papers = { businessLicenseImage: 'l', legalPersonIdPortraitImage: 'p', legalPersonIdEmblemImage: 'e' }
 const shown = { showLegalPersonIdPortraitImage: 'https://b.test/p', showLegalPersonIdEmblemImage: 'https://b.test/e' }
 const rejected = {
-  ...{ id: '3', shopName: '麦子烘焙', businessAddress: '文三路477号', status: 2, rejectReason: '有遮挡' },
-  ...{ businessTags: ['GONE'], businessTagNames: ['烘焙店'] },
-  ...{ ...papers, ...shown, showBusinessLicenseImage: 'http://b.test/l' },
+  id: '3',
+  shopName: '麦子烘焙',
+  businessAddress: '文三路477号',
+  status: 2,
+  rejectReason: '有遮挡',
+  businessTags: ['GONE'],
+  businessTagNames: ['烘焙店'],
+  ...papers,
+  ...shown,
+  showBusinessLicenseImage: 'http://b.test/l',
 }
 let status: number
 let detail: object | null

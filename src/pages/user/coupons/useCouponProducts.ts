@@ -75,7 +75,10 @@ export function useCouponProducts() {
   const products = useCursorList<ProductSummary>(
     (cursor) =>
       requestCouponProductsPage({
-        ...{ couponId: route.value.couponId, pageSize: PAGE_SIZE, cursor, keyword: appliedKeyword.value },
+        couponId: route.value.couponId,
+        pageSize: PAGE_SIZE,
+        cursor,
+        keyword: appliedKeyword.value,
         ...productLocation.value,
       }),
     {

@@ -69,9 +69,16 @@ function fillBook({ id: bookId }: Book, writers: readonly string[], wanted: Set<
     const amount = 100 + i
     wanted.add(amount)
     db.ledger.bills.push({
-      ...{ id: newId(), bookId, type: 2, amount: amount * 100, remark: '', isOrderBill: 0 },
+      id: newId(),
+      bookId,
+      type: 2,
+      amount: amount * 100,
+      remark: '',
+      isOrderBill: 0,
       billDate: `${time().slice(0, 8)}${String((i % 5) + 1).padStart(2, '0')}`,
-      ...{ categoryId: category.id, categoryName: category.name, categoryIcon: category.image },
+      categoryId: category.id,
+      categoryName: category.name,
+      categoryIcon: category.image,
       userId: writers[i % 2] ?? '',
     })
   }
@@ -101,8 +108,11 @@ async function openBook(day: BadDay): Promise<Bookkeeping> {
     await page.goto(`${url}pages/assistant/index`)
   }
   const partners = pages.map((page, i) => ({
-    ...{ name: i ? 'partner' : 'owner', page, nickname: db.login.buyers.get(buyers[i]?.id ?? '')?.nickname ?? '' },
-    ...{ own: owns[i] as Book, replaced: [] },
+    name: i ? 'partner' : 'owner',
+    page,
+    nickname: db.login.buyers.get(buyers[i]?.id ?? '')?.nickname ?? '',
+    own: owns[i] as Book,
+    replaced: [],
   }))
   let last = 200
   return { ...day, book, wanted, places: new Map(), doubtful: new Set(), partners, newAmount: () => ++last }

@@ -34,7 +34,12 @@ export class MockChatTransport implements ChatTransport {
   async queryHistory({ transportType, targetId }: ChatHistoryQuery): Promise<ChatTransportMessage[]> {
     const isGroup = transportType === 2
     const message = (sequenceId: string, ago: number, senderId: string, text: string): ChatTransportMessage => ({
-      ...{ id: nextId(), deliveryDate: new Date(now() - ago), text, records: [], senderId, sequenceId },
+      id: nextId(),
+      deliveryDate: new Date(now() - ago),
+      text,
+      records: [],
+      senderId,
+      sequenceId,
       ...(isGroup ? { groupId: targetId } : { recipientId: senderId === this.userId ? targetId : this.userId }),
     })
     const greeting = message('1', 60_000, isGroup ? '81000' : targetId, '您好，很高兴为您服务')
@@ -44,7 +49,12 @@ export class MockChatTransport implements ChatTransport {
   async sendMessage({ transportType, targetId, text, records }: ChatSendRequest): Promise<ChatTransportMessage> {
     const id = nextId()
     return {
-      ...{ id, deliveryDate: new Date(now()), text, records, senderId: this.userId, sequenceId: id },
+      id,
+      deliveryDate: new Date(now()),
+      text,
+      records,
+      senderId: this.userId,
+      sequenceId: id,
       ...(transportType === 2 ? { groupId: targetId } : { recipientId: targetId }),
     }
   }

@@ -102,8 +102,15 @@ export async function uploadChatImage(file: File): Promise<OssImagePayload> {
   const { width, height } = await readImageSize(file)
   const objectKey = await uploadChatFileToOss(file)
   return {
-    ...{ kind: 'oss-image', provider: 'ali-oss', objectKey },
-    ...{ name: file.name, mediaType: file.type, size: file.size, width, height, preview: '[图片]' },
+    kind: 'oss-image',
+    provider: 'ali-oss',
+    objectKey,
+    name: file.name,
+    mediaType: file.type,
+    size: file.size,
+    width,
+    height,
+    preview: '[图片]',
   }
 }
 
@@ -111,7 +118,15 @@ export async function uploadChatVideo(file: File): Promise<OssVideoPayload> {
   const { width, height, durationMillis } = await readVideoMetadata(file)
   const objectKey = await uploadChatFileToOss(file)
   return {
-    ...{ kind: 'oss-video', provider: 'ali-oss', name: file.name, mediaType: file.type, size: file.size },
-    ...{ width, height, durationMillis, preview: '[视频]', objectKey },
+    kind: 'oss-video',
+    provider: 'ali-oss',
+    name: file.name,
+    mediaType: file.type,
+    size: file.size,
+    width,
+    height,
+    durationMillis,
+    preview: '[视频]',
+    objectKey,
   }
 }

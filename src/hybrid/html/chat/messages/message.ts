@@ -32,7 +32,14 @@ export const isLocal = ({ messageId }: { messageId: string }): boolean => messag
 export function toChatMessage(message: ChatTransportMessage, conversationId: string, userId: string): ChatMessage {
   const { id, sequenceId, deliveryDate, senderId, groupId, recipientId, text, records } = message
   return {
-    ...{ messageId: id, conversationId, sequenceId, deliveryDate, senderId, groupId, recipientId, text },
+    messageId: id,
+    conversationId,
+    sequenceId,
+    deliveryDate,
+    senderId,
+    groupId,
+    recipientId,
+    text,
     ...decodeMessagePayload(text, records, id),
     sendState: 'sent',
     isSelf: senderId === userId,

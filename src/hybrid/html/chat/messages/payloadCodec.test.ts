@@ -19,9 +19,20 @@ const read = (record: unknown, text = '') => decodeMessagePayload(text, written(
 const image = { provider: 'ali-oss', objectKey: 'chat/1.jpg', name: '1.jpg', mediaType: 'image/jpeg', size: 9 }
 const product = { id: '7', spuName: '黄油', minPrice: 12 }
 const order = {
-  ...{ subOrderId: '8', createdTime: '2026-01-02 10:00:00', itemCount: 2, actualPayAmount: 20.5, fulfillStatus: 7 },
-  ...{ subOrderNo: 'A-1', orderNo: 'A', buyerId: '1', supplierId: '2', shopId: '3', shopName: '店', itemTitle: '面粉' },
-  ...{ fulfillStatusName: '已发货', preview: '[订单] A-1' },
+  subOrderId: '8',
+  createdTime: '2026-01-02 10:00:00',
+  itemCount: 2,
+  actualPayAmount: 20.5,
+  fulfillStatus: 7,
+  subOrderNo: 'A-1',
+  orderNo: 'A',
+  buyerId: '1',
+  supplierId: '2',
+  shopId: '3',
+  shopName: '店',
+  itemTitle: '面粉',
+  fulfillStatusName: '已发货',
+  preview: '[订单] A-1',
 }
 
 it('reads back what it has written', () => {
@@ -54,7 +65,10 @@ it('reads the older and other forms that are on the way', () => {
   })
   expect(read({ messageType: 5, v: 1, ...order })).toMatchObject({ kind: 'order', orderId: '', subOrderId: '8' })
   expect(read({ kind: 'video', version: '1', accessUrl: 'https://a.test/1.mp4' })).toMatchObject({
-    ...{ kind: 'remote-video', url: 'https://a.test/1.mp4', size: 0, preview: '[视频]' },
+    kind: 'remote-video',
+    url: 'https://a.test/1.mp4',
+    size: 0,
+    preview: '[视频]',
   })
   expect(read({ messageType: 4, id: '1', data: product })).toMatchObject({ id: '7' })
   const [bytes] = written({ messageType: 4, version: 1, ...product })

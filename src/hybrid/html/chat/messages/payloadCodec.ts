@@ -180,8 +180,16 @@ function readVideo(fields: Fields): ChatPayload {
   if (!isComplete || size < 0 || !(width > 0 && height > 0 && durationMillis > 0)) throw new Degraded('video')
   const preview = textOf(fields.preview) || '[视频]'
   return {
-    ...{ kind: 'oss-video', provider: 'ali-oss', objectKey, name, mediaType },
-    ...{ size, width, height, durationMillis, preview },
+    kind: 'oss-video',
+    provider: 'ali-oss',
+    objectKey,
+    name,
+    mediaType,
+    size,
+    width,
+    height,
+    durationMillis,
+    preview,
   }
 }
 
@@ -257,8 +265,14 @@ function readAftersale(fields: Fields, text: string): AftersaleCardPayload {
   }
   const { actualRefundAmount } = fields
   return {
-    ...{ kind: 'aftersale', aftersaleId, aftersaleNo },
-    ...{ refundAmount, status, aftersaleType, quantity, itemCount },
+    kind: 'aftersale',
+    aftersaleId,
+    aftersaleNo,
+    refundAmount,
+    status,
+    aftersaleType,
+    quantity,
+    itemCount,
     actualRefundAmount: actualRefundAmount === null ? undefined : numberOf(actualRefundAmount),
     orderNo: textOf(fields.orderNo),
     subOrderId: idOf(fields.subOrderId),

@@ -51,7 +51,10 @@ export function adaptConversation(record: Fields): ChatConversation {
   const peerPelkoUserId = optionalId(record.peerPelkoUserId, '对端 ID')
   if (!(transportType === 2 ? pelkoGroupId : peerPelkoUserId)) throw new Error('会话目标缺失')
   return {
-    ...{ conversationType, transportType, pelkoGroupId, peerPelkoUserId },
+    conversationType,
+    transportType,
+    pelkoGroupId,
+    peerPelkoUserId,
     id: requireId(record.id, '会话 ID'),
     title: text(record.title).trim(),
     avatarUrl: resolveQiniuImageUrl(record.avatar),

@@ -17,19 +17,25 @@ interface Source {
 
 export const cardSources: Record<CardKind, Source> = {
   product: {
-    ...{ card: 'contextProductCard', loading: 'contextProductLoading', id: 'spuId' },
+    card: 'contextProductCard',
+    loading: 'contextProductLoading',
+    id: 'spuId',
     load: chatAPI.getProductCard,
     failure: '商品信息加载失败',
     refusal: '当前会话不支持商品卡片',
   },
   order: {
-    ...{ card: 'contextOrderCard', loading: 'contextOrderLoading', id: 'subOrderId' },
+    card: 'contextOrderCard',
+    loading: 'contextOrderLoading',
+    id: 'subOrderId',
     load: chatAPI.getOrderCard,
     failure: '订单信息加载失败',
     refusal: '当前会话不支持订单卡片',
   },
   aftersale: {
-    ...{ card: 'contextAftersaleCard', loading: 'contextAftersaleLoading', id: 'aftersaleId' },
+    card: 'contextAftersaleCard',
+    loading: 'contextAftersaleLoading',
+    id: 'aftersaleId',
     load: chatAPI.getAftersaleCard,
     failure: '售后单信息加载失败',
     refusal: '当前会话不支持售后单卡片',

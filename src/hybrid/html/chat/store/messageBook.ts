@@ -145,7 +145,10 @@ export function createMessageBook(state: ChatState) {
     if (!conversation) return
     const { lastMessageId, lastMessageTime, lastMessagePreview, lastMessageType } = withLast(conversation)
     change(id, {
-      ...{ lastMessageId, lastMessageTime, lastMessagePreview, lastMessageType },
+      lastMessageId,
+      lastMessageTime,
+      lastMessagePreview,
+      lastMessageType,
       unreadCount: conversation.unreadCount + unread.length,
     })
   }

@@ -113,7 +113,10 @@ export function createSending({ state, manager, book, outbox, noteConnection, lo
     const sentAfter = book.newestKnown(conversationId)
     const local: ChatMessage = {
       messageId: localId(clientMessageId),
-      ...{ clientMessageId, conversationId, text, payload },
+      clientMessageId,
+      conversationId,
+      text,
+      payload,
       sequenceId: '',
       // below all that is there already, whatever the clocks say
       deliveryDate: new Date(Math.max(manager.serverTime, sentAfter?.deliveryDate.getTime() ?? 0)),
@@ -124,7 +127,10 @@ export function createSending({ state, manager, book, outbox, noteConnection, lo
     }
     return new Promise((resolve, reject) => {
       const outgoing: Outgoing = {
-        ...{ clientMessageId, conversationId, text, records },
+        clientMessageId,
+        conversationId,
+        text,
+        records,
         sentAfter,
         isInDoubt: false,
         onFound: resolve,

@@ -49,9 +49,16 @@ export class Platform {
   private record(id: string) {
     const [last] = this.messagesOf(id).slice(-1)
     return {
-      ...{ id, conversationType: 1, transportType: 2, pelkoGroupId: `1${id}`, title: `店${id}` },
-      ...{ lastMessageId: last?.id, lastMessageTime: last?.deliveryDate.toISOString(), lastMessagePreview: last?.text },
-      ...{ unreadCount: this.unreadOf(id), lastReadMessageId: String(this.lastRead[id] ?? '') },
+      id,
+      conversationType: 1,
+      transportType: 2,
+      pelkoGroupId: `1${id}`,
+      title: `店${id}`,
+      lastMessageId: last?.id,
+      lastMessageTime: last?.deliveryDate.toISOString(),
+      lastMessagePreview: last?.text,
+      unreadCount: this.unreadOf(id),
+      lastReadMessageId: String(this.lastRead[id] ?? ''),
     }
   }
 

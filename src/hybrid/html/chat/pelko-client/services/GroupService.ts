@@ -68,7 +68,14 @@ export class GroupService extends GatewayService {
     if (areAllFalsy(name, intro, announcement, minScore, typeId, muteEndDate, successorId)) return Response.nullValue()
     return this.ask({
       updateGroupRequest: {
-        ...{ groupId, name, intro, announcement, minScore, typeId, successorId, quitAfterTransfer },
+        groupId,
+        name,
+        intro,
+        announcement,
+        minScore,
+        typeId,
+        successorId,
+        quitAfterTransfer,
         muteEndDate: getDateTimeStr(muteEndDate),
       },
     })

@@ -339,7 +339,9 @@ export class StorageService extends GatewayService {
     return this.ask(
       {
         queryMessageAttachmentInfosRequest: {
-          ...{ userIds: [], groupIds: [], ...filter },
+          userIds: [],
+          groupIds: [],
+          ...filter,
           creationDateStart: getDateTimeStr(creationDateStart),
           creationDateEnd: getDateTimeStr(creationDateEnd),
         },

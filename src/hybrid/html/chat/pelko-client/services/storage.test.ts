@@ -37,7 +37,9 @@ const data = Uint8Array.of(1, 2)
 
 it('posts a file with the fields that the gateway names', async () => {
   const { data: result } = await storage.uploadMessageAttachmentInGroupConversation({
-    ...{ groupId: '7', data, mediaType: 'image/png' },
+    groupId: '7',
+    data,
+    mediaType: 'image/png',
   })
   expect(asked).toMatchObject([{ queryResourceUploadInfoRequest: { type: 2, idNum: '-7' } }])
   expect(posted).toEqual([['https://store.test/up', ['p', 'key', 'Content-Type', 'file']]])
