@@ -1,7 +1,7 @@
 import { replaceHost, memoryStorage } from '@/host/testing'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { assetKeyFor, assetUrl, ASSET_GROUPS } from './assets'
-import { buildCdnThumbnailUrl, getCdnDomain, resolveCdnUrl, toHttps } from './cdn'
+import { buildCdnThumbnailUrl, getCdnDomain, resolveCdnUrl, resolveContentMediaUrl, toHttps } from './cdn'
 
 vi.mock('@/config/buildEnv', () => ({ buildEnv: { cdnDomain: 'cdn.test:8443' } }))
 
@@ -27,9 +27,13 @@ test.each([
 test.each([
   ['/static/common/icons/x.png', '/static/common/icons/x.png'],
   ['//other.test/x.png', 'https://other.test/x.png'],
+  ['HTTP://other.test/x.png', 'https://other.test/x.png'],
+  ['http://other.test/a%20b//x.png/?sign=a+b%2F%3D&e=1#p', 'https://other.test/a%20b//x.png/?sign=a+b%2F%3D&e=1#p'],
   ['/private/x.png/', 'https://cdn.test:8443/private/x.png'],
   [undefined, ''],
-])('%s shows as %s', (value, address) => expect(resolveCdnUrl(value)).toBe(address))
+])('%s shows as %s', (value, address) => {
+  expect([resolveCdnUrl(value), resolveContentMediaUrl(value)]).toEqual([address, address])
+})
 
 test('the host that the backend named wins over the build', () => {
   storage.setItem('qiniu_domains', ' https://img.test/path，other.test')

@@ -22,7 +22,7 @@ export function getCdnDomain(): string {
 /** Address of an object key on the CDN; files of the package and whole addresses stay what they are. */
 export function resolveCdnUrl(value: string | null | undefined): string {
   if (!value || value.startsWith('/static/')) return value ?? ''
-  if (/^(https?:)?\/\//.test(value)) return toHttps(value)
+  if (/^(https?:)?\/\//i.test(value)) return toHttps(value)
   return `https://${getCdnDomain()}/${value.replace(/^\/+|\/+$/g, '')}`
 }
 
@@ -31,10 +31,9 @@ export function resolveCatalogImageUrl(value: string | null | undefined): string
   return resolveCdnUrl(toText(value).trim())
 }
 
-/** Leaves whole addresses exactly as they came: a signed link must not change. */
+/** Of a whole address nothing but the scheme changes: a signed link stays good. */
 export function resolveContentMediaUrl(value: unknown): string {
-  const text = toTrimmedText(value)
-  return /^https?:\/\//i.test(text) ? text : resolveCdnUrl(text)
+  return resolveCdnUrl(toTrimmedText(value))
 }
 
 const hostName = (address: string) =>
