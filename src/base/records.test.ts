@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { flag, list, number, numberOr, oneOf, optional, orNull, record, strictNumber, text } from './records'
+import { flag, list, number, numberOr, oneOf, optional, orNull, record, required, strictNumber, text } from './records'
 
 const readOrder = record({
   id: text,
@@ -52,4 +52,6 @@ it.each<[string, unknown, object]>([
 
 it('tells an absent record from an empty one', () => {
   expect([orNull(readOrder)(null), orNull(readOrder)('x'), orNull(readOrder)({})]).toEqual([null, null, nothing])
+  expect(required(readOrder)({})).toEqual(nothing)
+  expect(() => required(readOrder)(null)).toThrow()
 })

@@ -12,6 +12,9 @@ const isRow = (value: unknown): value is Record<string, unknown> =>
 /** Ids and texts; "" when absent. An object is no text. */
 export const text: Reader<string> = (value) => (typeof value === 'object' ? '' : toText(value))
 
+/** For names and ids that somebody typed or copied: without the blanks around them. */
+export const trimmedText: Reader<string> = (value) => text(value).trim()
+
 /** Sent as a number or in digits. Absent stays absent: it is no 0. */
 export const number: Reader<number | undefined> = (value) =>
   typeof value === 'object' || typeof value === 'boolean' ? undefined : (toNumberOrNull(value) ?? undefined)
@@ -66,6 +69,14 @@ export const orNull =
   <T>(read: Reader<T>): Reader<T | null> =>
   (value) =>
     isRow(value) ? read(value) : null
+
+/** For an answer that must hold a record: without one the request has failed. */
+export const required =
+  <T>(read: Reader<T>): Reader<T> =>
+  (value) => {
+    if (!isRow(value)) throw new TypeError('the answer holds no record')
+    return read(value)
+  }
 
 /** For a record inside another one that may be absent. */
 export const optional =
