@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { encode } from 'uqr'
+import { encodeQR } from 'qr'
 import {
   clock,
   DAY,
@@ -184,7 +184,7 @@ export default defineFamily({
       c.buyer.userType = type
     },
     'GET apis/user/buyer/profile/getInvitationQrCode': ({ buyer }) => ({
-      qrCodeBase64: pngOfMatrix(encode(`p=${buyer.id}`, { border: 0 }).data).toString('base64'),
+      qrCodeBase64: pngOfMatrix(encodeQR(`p=${buyer.id}`, 'raw', { border: 4 })).toString('base64'),
     }),
     'GET apis/user/buyer/profile/listInvitedUsers': (c, db) =>
       page(

@@ -32,10 +32,9 @@ export function png(
   ])
 }
 
-/** Dark squares on white, with the quiet zone that scanners need. */
+/** Dark squares on white. */
 export function pngOfMatrix(matrix: readonly (readonly boolean[])[], scale = 8): Buffer {
-  const margin = 4
-  const size = (matrix.length + 2 * margin) * scale
-  const cell = (at: number) => Math.floor(at / scale) - margin
+  const size = matrix.length * scale
+  const cell = (at: number) => Math.floor(at / scale)
   return png(size, size, (x, y) => (matrix[cell(y)]?.[cell(x)] ? [29, 33, 41] : [255, 255, 255]))
 }

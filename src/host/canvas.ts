@@ -1,4 +1,4 @@
-import { encode } from 'uqr'
+import { encodeQR } from 'qr'
 import { hostError, reasonOf } from './error'
 import { localSrc } from './files'
 import { addPng, type LocalPath } from './localFiles'
@@ -99,7 +99,9 @@ export const canvases = registry<HostCanvas>()
 export const canvas = seam('canvas.canvas', (id: string): HostCanvas | undefined => canvases.find(id))
 
 /** The modules of a QR code, true for dark, without a quiet zone. Up to 30 % of it may be covered. */
-export const qrMatrix = seam(
-  'canvas.qrMatrix',
-  (text: string): boolean[][] => encode(text, { ecc: 'H', border: 0 }).data,
+export const qrMatrix = seam('canvas.qrMatrix', (text: string): boolean[][] =>
+  // the encoder always draws a border
+  encodeQR(text, 'raw', { ecc: 'high', border: 1 })
+    .slice(1, -1)
+    .map((row) => row.slice(1, -1)),
 )
