@@ -32,9 +32,12 @@ afterAll(() => {
 
 test.each([
   [
-    'the record of a GET becomes its query',
-    { url: '/echo?a=1', data: { subOrderId: '', keyword: '奶 油+&', page: 2, none: null, gone: undefined } },
-    { method: 'GET', search: '?a=1&subOrderId=&keyword=%E5%A5%B6%20%E6%B2%B9%2B%26&page=2', body: '' },
+    'the record of a GET becomes its query, where each member of a list stands by itself',
+    {
+      url: '/echo?a=1',
+      data: { subOrderId: '', keyword: '奶 油+&', ids: ['1', null, 'a&b'], page: 2, none: null, gone: undefined },
+    },
+    { method: 'GET', search: '?a=1&subOrderId=&keyword=%E5%A5%B6%20%E6%B2%B9%2B%26&ids=1&ids=a%26b&page=2', body: '' },
   ],
   [
     'a record is sent as JSON',

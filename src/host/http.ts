@@ -22,6 +22,7 @@ export interface HttpAnswer {
 
 const TIMEOUT = 60_000
 
+/** A list is its member repeated, one for each element. */
 function withQuery(url: string, data: unknown): string {
   if (typeof data !== 'object' || data === null) return url
   const query = new URLSearchParams()

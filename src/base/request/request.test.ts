@@ -87,11 +87,6 @@ describe('what is sent', () => {
     expect(header['X-Client-Platform']).toBe(platform ? '2' : undefined)
   })
 
-  it('repeats the members of a list in the query', async () => {
-    await httpClient.get('apis/list?x=1', { ids: ['1', null, 'a&b'], name: '面粉', none: null })
-    expect(sent[0]).toMatchObject({ url: `${base}/apis/list?x=1&ids=1&ids=a%26b`, data: { name: '面粉' } })
-  })
-
   it('clears a login that has run out instead of sending it', async () => {
     useUserStore().setSession({ token: 'old', expiresAt: 1, userInfo })
     await httpClient.get('apis/x')

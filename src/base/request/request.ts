@@ -119,26 +119,6 @@ export function showRequestToast(text: string): void {
   toast({ title: text || '请求失败', duration: 2000 })
 }
 
-/** A list in the query is its member repeated, one for each element. */
-function splitQuery(url: string, data: unknown): { url: string; data: unknown } {
-  if (!isRecord(data) || !Object.values(data).some(Array.isArray)) return { url, data }
-  const pairs: string[] = []
-  const rest: Record<string, unknown> = {}
-  for (const [key, value] of Object.entries(data)) {
-    if (Array.isArray(value)) {
-      for (const element of value) {
-        if (element != null) pairs.push(`${encodeURIComponent(key)}=${encodeURIComponent(String(element))}`)
-      }
-    } else if (value != null) {
-      rest[key] = value
-    }
-  }
-  return {
-    url: pairs.length ? url + (url.includes('?') ? '&' : '?') + pairs.join('&') : url,
-    data: Object.keys(rest).length ? rest : undefined,
-  }
-}
-
 function fail(text: string, needToast: boolean, Failure: new (text: string) => Error = Error): never {
   if (needToast) showRequestToast(text)
   throw new Failure(text)
@@ -159,16 +139,14 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
     wasPrompted: o.promptsLogin === false ? () => true : watchLoginPrompt(),
   }
 
-  const fullUrl = toFullUrl(o.url)
-  const { url, data } = method === 'GET' ? splitQuery(fullUrl, o.data) : { url: fullUrl, data: o.data }
+  const url = toFullUrl(o.url)
   const isSameBuyer = sameBuyer()
-  const answer = await request({ url, method, data, header, timeout: o.timeout ?? requestConfig.timeout }).catch(
-    ({ errMsg = '', errno, code }: HostError) => {
-      log('warn', '[request] 请求失败:', { method, url: fullUrl.split(/[?#]/)[0], errMsg, errno, code })
-      if (needToast) showRequestToast(NETWORK_FAILURE)
-      throw Object.assign(new UnansweredError(NETWORK_FAILURE), { errMsg, errno, code })
-    },
-  )
+  const sending = request({ url, method, data: o.data, header, timeout: o.timeout ?? requestConfig.timeout })
+  const answer = await sending.catch(({ errMsg = '', errno, code }: HostError) => {
+    log('warn', '[request] 请求失败:', { method, url: url.split(/[?#]/)[0], errMsg, errno, code })
+    if (needToast) showRequestToast(NETWORK_FAILURE)
+    throw Object.assign(new UnansweredError(NETWORK_FAILURE), { errMsg, errno, code })
+  })
   if (!context.isAnonymousRequest && isLoginGone(answer.statusCode, answer.data)) {
     followOtherTabs()
     const renewed = token && isSameBuyer() && readSession().token !== token
