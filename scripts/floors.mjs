@@ -8,9 +8,13 @@ const floors = ['config', 'host', 'base', 'analytics', 'components', 'shared', '
 /** These put the floors together, so they stand on top, as everything outside the floors does. */
 const roof = ['config/pages', 'config/routes']
 
-function floorOf(path) {
-  const floor = floors.indexOf(path.split('/')[0])
-  return floor < 0 || roof.includes(path.replace(/\.ts$/, '')) ? floors.length : floor
+/** The chat page is an application of its own, with floors of its own. */
+const chat = 'hybrid/html/chat/'
+const chatFloors = ['pelko-client', 'base', 'messages', 'launch', 'server', 'media', 'gateway', 'store', 'views']
+
+function floorOf(path, all) {
+  const floor = all.indexOf(path.split('/')[0])
+  return floor < 0 || roof.includes(path.replace(/\.ts$/, '')) ? all.length : floor
 }
 const areaOf = (path) => /^pages\/([^/]+)\//.exec(path)?.[1]
 
@@ -19,8 +23,10 @@ export function objectionTo(from, to) {
   const [own, other] = [areaOf(from), areaOf(to)]
   if (own && other && own !== other)
     return `${own} knows nothing of ${other}'s room. What both need moves to src/shared/.`
-  const [floor, wanted] = [floorOf(from), floorOf(to)]
-  if (wanted > floor) return `src/${from.split('/')[0]}/ knows nothing above it.`
+  const isInChat = from.startsWith(chat) && to.startsWith(chat)
+  const [house, all] = isInChat ? [chat, chatFloors] : ['', floors]
+  const [user, used] = [from.slice(house.length), to.slice(house.length)]
+  if (floorOf(used, all) > floorOf(user, all)) return `src/${house}${user.split('/')[0]}/ knows nothing above it.`
   return undefined
 }
 

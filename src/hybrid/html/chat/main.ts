@@ -4,6 +4,9 @@ import '@/styles/base.css'
 import './chat.css'
 import ChatApp from './ChatApp.vue'
 import { followKeyboard } from './followKeyboard'
+import { endChat } from './launch/endChat'
+import { onLoginEnd } from './server/chatRequest'
 
 followKeyboard()
+onLoginEnd(endChat)
 createApp(ChatApp).mount('#chat')

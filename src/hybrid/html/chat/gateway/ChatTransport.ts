@@ -1,4 +1,4 @@
-import type { ChatTransportMessage } from '../pelkoAdapter'
+import type { ChatTransportMessage } from '../messages/message'
 import type { ChatLoginSession } from '../server/chatAPI'
 
 export interface ChatHistoryQuery {

@@ -1,5 +1,5 @@
 import { now } from '@/host/clock'
-import type { ChatTransportMessage } from '../pelkoAdapter'
+import type { ChatTransportMessage } from '../messages/message'
 import type { ChatLoginSession } from '../server/chatAPI'
 import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from './ChatTransport'
 

@@ -1,9 +1,10 @@
 import { after } from '@/host/clock'
-import { mapMessage, validatePelkoGatewayUrl, type ChatTransportMessage } from '../pelkoAdapter'
+import type { ChatTransportMessage } from '../messages/message'
 import { ChatClient } from '../pelko-client/ChatClient'
 import type { Message } from '../pelko-client/services/MessageService'
 import type { ChatLoginSession } from '../server/chatAPI'
 import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from './ChatTransport'
+import { mapMessage, validatePelkoGatewayUrl } from './pelkoAdapter'
 
 const PROBE_TIMEOUT = 5000
 

@@ -1,10 +1,11 @@
 import { shallowRef } from 'vue'
 import { after, now } from '@/host/clock'
 import { isHidden } from '@/host/frame/kit'
-import { normalizeChatConnectionError, type ChatTransportMessage } from '../pelkoAdapter'
+import type { ChatTransportMessage } from '../messages/message'
 import { chatAPI, type ChatLoginSession } from '../server/chatAPI'
 import { isRefusal, type ChatTransport } from './ChatTransport'
 import { MockChatTransport } from './MockChatTransport'
+import { normalizeChatConnectionError } from './pelkoAdapter'
 import { PelkoChatTransport } from './PelkoChatTransport'
 
 export type ChatConnectionState = 'idle' | 'connecting' | 'connected' | 'disconnected' | 'failed'

@@ -86,7 +86,12 @@ function restoreChatSession(query: URLSearchParams) {
   return { token: session.token, context }
 }
 
-export function readChatSession(): { token: string; context: Record<string, string> } | undefined {
+export interface ChatSession {
+  token: string
+  context: Record<string, string>
+}
+
+export function readChatSession(): ChatSession | undefined {
   const token = tabStorage.get(CHAT_SESSION_STORAGE_KEY.token)?.trim()
   const context = tabStorage.get(CHAT_SESSION_STORAGE_KEY.context)
   return token && context ? { token, context: JSON.parse(context) } : undefined

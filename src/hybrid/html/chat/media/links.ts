@@ -1,6 +1,6 @@
 import { now } from '@/host/clock'
+import { isHttpsAddress, isObjectKey } from '../base/addresses'
 import { chatRequest } from '../server/chatRequest'
-import { isHttpsAddress, isObjectKey } from './addresses'
 import { followLogin } from './loginGuard'
 
 /** ms that a temporary link is used; the server gives it a little longer. */

@@ -1,7 +1,20 @@
 import { toText } from '@/base/values'
-import type { ChatTransportMessage } from '../pelkoAdapter'
+import type { BytesByPosition } from '../pelko-client/util/NotificationUtil'
 import { decodeMessagePayload } from './payloadCodec'
 import type { ChatMessageType, ChatPayload } from './payloads'
+
+/** A message as the chat transport delivers it. */
+export interface ChatTransportMessage {
+  id: string
+  deliveryDate: Date
+  text: string
+  records: BytesByPosition[]
+  senderId: string
+  groupId?: string
+  recipientId?: string
+  /** Empty when the gateway gave none. */
+  sequenceId: string
+}
 
 export type ChatSendState = 'sending' | 'sent' | 'failed'
 

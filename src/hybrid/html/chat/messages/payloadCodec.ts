@@ -1,9 +1,9 @@
 import { toText } from '@/base/values'
 import { log } from '@/host/log'
 import { normalizeChatId } from '@/shared/chat/chatScenes'
-import { isHttpsAddress } from '../media/addresses'
+import { isHttpsAddress } from '../base/addresses'
+import { parseLosslessJson } from '../base/losslessJson'
 import type { BytesByPosition } from '../pelko-client/util/NotificationUtil'
-import { parseLosslessJson } from '../server/losslessJson'
 import {
   messageTypeOf,
   type AftersaleCardPayload,

@@ -110,3 +110,6 @@ export const messageTypeOf: Record<ChatPayload['kind'], ChatMessageType> = {
   'remote-video': 6,
   aftersale: 7,
 }
+
+/** One line for a message in the list of conversations. */
+export const previewFor = (payload: ChatPayload): string => (payload.kind === 'text' ? payload.text : payload.preview)

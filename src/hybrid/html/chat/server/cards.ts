@@ -1,7 +1,7 @@
 import { toFiniteNumber } from '@/base/values'
-import { resolveQiniuImageUrl } from '../media/addresses'
+import { resolveQiniuImageUrl } from '../base/addresses'
+import { fieldsOf, requireId, requireInteger, rowsOf, text, type Fields } from '../base/fields'
 import type { AftersaleCardPayload, OrderCardPayload, ProductCardPayload } from '../messages/payloads'
-import { fieldsOf, requireId, requireInteger, rowsOf, text, type Fields } from './fields'
 
 /** What the buyer can show the other side, as the server makes it, and the rows from which to pick. */
 

@@ -1,5 +1,7 @@
 import { normalizeChatId } from '@/shared/chat/chatScenes'
-import { resolveQiniuImageUrl } from '../media/addresses'
+import { resolveQiniuImageUrl } from '../base/addresses'
+import { fieldsOf, optionalId, requireDate, requireId, rowsOf, text } from '../base/fields'
+import { formatEast8DateTime } from '../base/times'
 import type { AftersaleCardPayload, OrderCardPayload, ProductCardPayload } from '../messages/payloads'
 import {
   adaptAftersaleCard,
@@ -21,8 +23,6 @@ import {
   type ChatConversationDetail,
   type ChatPagedList,
 } from './conversations'
-import { fieldsOf, optionalId, requireDate, requireId, rowsOf, text } from './fields'
-import { formatEast8DateTime } from './times'
 
 /** What the messaging gateway wants to know of the buyer. */
 export interface ChatLoginSession {

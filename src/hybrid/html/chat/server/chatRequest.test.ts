@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { endChat } from '../launch/endChat'
 import { answered, fakePage } from '../testing'
 import { chatAPI } from './chatAPI'
-import { chatRequest } from './chatRequest'
+import { chatRequest, onLoginEnd } from './chatRequest'
 
 const httpFetch = vi.fn()
 const told: unknown[] = []
@@ -40,6 +41,7 @@ it('carries ids of any length, both ways', async () => {
 })
 
 it('ends the chat once when the login has ended, however many calls learn it', async () => {
+  onLoginEnd(endChat)
   httpFetch.mockResolvedValue(answered('<html>', 401))
   const calls = [chatRequest('a'), chatRequest('b')]
   for (const call of calls) await expect(call).rejects.toMatchObject({ message: '登录已失效', status: 401 })

@@ -1,9 +1,9 @@
 import { after } from '@/host/clock'
-import { bridge, httpFetch, tabStorage, type HostHttpRequest } from '@/host/frame/kit'
-import { notifyAuthenticationExpired } from '../launch/hostBridge'
-import { CHAT_SESSION_STORAGE_KEY, clearChatSession, readChatSession } from '../launch/launch'
-import { parseLosslessJson, stringifyLosslessJson } from './losslessJson'
-import { runtimeConfig } from './runtimeConfig'
+import { bridge, httpFetch, type HostHttpRequest } from '@/host/frame/kit'
+import { fieldsOf } from '../base/fields'
+import { parseLosslessJson, stringifyLosslessJson } from '../base/losslessJson'
+import { runtimeConfig } from '../base/runtimeConfig'
+import { readChatSession } from '../launch/launch'
 
 /** ms: whoever waits longer thinks that the chat hangs, and everything behind the call does. */
 const TIMEOUT = 20_000
@@ -18,6 +18,14 @@ export class ChatApiError extends Error {
   ) {
     super(message)
   }
+}
+
+type LoginEndListener = (token: string) => void
+let tellLoginEnd: LoginEndListener = () => {}
+
+/** Hears of every call whose login the server no longer takes, and which login it was. */
+export function onLoginEnd(listener: LoginEndListener): void {
+  tellLoginEnd = listener
 }
 
 interface SentRequest {
@@ -79,8 +87,7 @@ interface Envelope {
 }
 
 function readEnvelope(text: string): Envelope {
-  const value = text ? parseLosslessJson(text) : {}
-  return typeof value === 'object' && value !== null ? value : {}
+  return text ? fieldsOf(parseLosslessJson(text)) : {}
 }
 
 /** Asks the platform's backend as the buyer whose login the page was opened with; the answer is the envelope's data. */
@@ -103,11 +110,7 @@ export async function chatRequest(path: string, o: { method?: 'GET' | 'POST'; bo
     },
   })
   if (status === 401) {
-    // several calls may learn it, and a newer login is none of their business: only the first one ends the chat
-    if (tabStorage.get(CHAT_SESSION_STORAGE_KEY.token)?.trim() === token) {
-      clearChatSession()
-      notifyAuthenticationExpired(platform)
-    }
+    tellLoginEnd(token)
     throw new ChatApiError('登录已失效', status)
   }
   const isAnswered = status >= 200 && status <= 299

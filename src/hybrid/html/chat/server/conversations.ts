@@ -1,6 +1,15 @@
+import { resolveQiniuImageUrl } from '../base/addresses'
+import {
+  fieldsOf,
+  optionalDate,
+  optionalId,
+  requireId,
+  requireInteger,
+  rowsOf,
+  text,
+  type Fields,
+} from '../base/fields'
 import type { ChatMessageType } from '../messages/payloads'
-import { resolveQiniuImageUrl } from '../media/addresses'
-import { fieldsOf, optionalDate, optionalId, requireId, requireInteger, rowsOf, text, type Fields } from './fields'
 
 export interface ChatConversation {
   id: string

@@ -3,7 +3,7 @@ import { dice } from '../../../../../tests/roads/chaos/dice'
 import { PelkoManager } from '../gateway/PelkoManager'
 import { fakePage } from '../testing'
 import { createChatStore } from './chatStore'
-import { Line, Platform } from './testPlatform'
+import { Line, Platform } from './testing'
 
 const DAYS = 30
 const CONVERSATIONS = ['1', '2', '3']

@@ -3,7 +3,7 @@ import { PelkoManager } from '../gateway/PelkoManager'
 import type { OssImagePayload } from '../messages/payloads'
 import { fakePage } from '../testing'
 import { createChatStore, type ChatStore } from './chatStore'
-import { Line, Platform } from './testPlatform'
+import { Line, Platform } from './testing'
 
 const uploads: ((payload: OssImagePayload) => void)[] = []
 vi.mock('../media/upload', () => ({

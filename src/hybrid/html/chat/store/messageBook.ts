@@ -1,7 +1,6 @@
-import { compareMessagePositions, compareMessages, isMessageAfter } from '../messageOrder'
 import { isLocal, type ChatMessage } from '../messages/message'
-import type { ChatMessageType } from '../messages/payloads'
-import { previewFor } from '../pelkoAdapter'
+import { compareMessagePositions, compareMessages, isMessageAfter } from '../messages/messageOrder'
+import { previewFor, type ChatMessageType } from '../messages/payloads'
 import type { ChatConversation } from '../server/conversations'
 import { withMember, type ChatState, type KnownConversation } from './state'
 

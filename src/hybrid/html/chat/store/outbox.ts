@@ -1,6 +1,6 @@
-import { compareMessages } from '../messageOrder'
+import type { ChatTransportMessage } from '../messages/message'
+import { compareMessages } from '../messages/messageOrder'
 import { recordBytes } from '../messages/payloadCodec'
-import type { ChatTransportMessage } from '../pelkoAdapter'
 import { isAfter, type Position } from './messageBook'
 
 /** A message on its way from here, and what is needed to recognise it when it comes back. */

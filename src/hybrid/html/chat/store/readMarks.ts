@@ -1,7 +1,7 @@
 import { after } from '@/host/clock'
 import { isHidden } from '@/host/frame/kit'
-import { isMessageAfter } from '../messageOrder'
 import { isLocal } from '../messages/message'
+import { isMessageAfter } from '../messages/messageOrder'
 import { chatAPI } from '../server/chatAPI'
 import type { MessageBook } from './messageBook'
 import type { ChatState } from './state'

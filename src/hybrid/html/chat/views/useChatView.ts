@@ -1,10 +1,10 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
 import { showAlert } from '@/host/frame/kit'
-import { chatRouter } from '../chatRouter'
 import { closeHost, resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
 import { failureText } from '../messages/message'
 import { useChatStore } from '../store/chatStore'
 import type { CardKind } from '../store/contextCards'
+import { chatRouter } from './chatRouter'
 
 const CARDS: readonly CardKind[] = ['product', 'order', 'aftersale']
 const LAUNCH_IDS = { product: 'spuId', order: 'subOrderId', aftersale: 'aftersaleId' } as const

@@ -1,23 +1,10 @@
 import { now } from '@/host/clock'
-import type { Message } from './pelko-client/services/MessageService'
-import type { BytesByPosition } from './pelko-client/util/NotificationUtil'
+import type { ChatTransportMessage } from '../messages/message'
+import type { Message } from '../pelko-client/services/MessageService'
 
 /** Where the chat page and its messaging client meet. */
 
 export const CHAT_CONNECTION_ERROR_MESSAGE = '聊天服务器连接失败，请稍后重试'
-
-/** A message as the chat transport delivers it. */
-export interface ChatTransportMessage {
-  id: string
-  deliveryDate: Date
-  text: string
-  records: BytesByPosition[]
-  senderId: string
-  groupId?: string
-  recipientId?: string
-  /** Empty when the gateway gave none. */
-  sequenceId: string
-}
 
 export function validatePelkoGatewayUrl(value: unknown): string {
   const address = String(value ?? '').trim()
@@ -67,7 +54,3 @@ export function targetOf(conversation: {
 }): string {
   return (conversation.transportType === 2 ? conversation.pelkoGroupId : conversation.peerPelkoUserId) ?? ''
 }
-
-/** One line for a message in the list of conversations. */
-export const previewFor = (payload: { kind: string; text?: string; preview?: string }): string =>
-  (payload.kind === 'text' ? payload.text : payload.preview) ?? ''

@@ -1,6 +1,6 @@
 import type { Dice } from '../../../../../tests/roads/chaos/dice'
 import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from '../gateway/ChatTransport'
-import type { ChatTransportMessage } from '../pelkoAdapter'
+import type { ChatTransportMessage } from '../messages/message'
 import { answered } from '../testing'
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

@@ -1,5 +1,5 @@
 import { toText } from '@/base/values'
-import { runtimeConfig } from '../server/runtimeConfig'
+import { runtimeConfig } from './runtimeConfig'
 
 /** An object of the private bucket, as messages name it. */
 export function isObjectKey(key: unknown): key is string {

@@ -1,0 +1,11 @@
+import { notifyAuthenticationExpired } from './hostBridge'
+import { clearChatSession, readChatSession } from './launch'
+
+/** The server no longer takes this login: the page forgets it, tells the app and closes. */
+export function endChat(token: string): void {
+  const session = readChatSession()
+  // several calls may learn it, and a newer login is none of their business: only the first one ends the chat
+  if (session?.token !== token) return
+  clearChatSession()
+  notifyAuthenticationExpired(session.context.clientPlatform)
+}
