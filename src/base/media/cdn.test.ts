@@ -1,7 +1,8 @@
 import { replaceHost, memoryStorage } from '@/host/testing'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { assetKeyFor, assetUrl, ASSET_GROUPS } from './assets'
-import { buildCdnThumbnailUrl, getCdnDomain, resolveCdnUrl, resolveContentMediaUrl, toHttps } from './cdn'
+import { buildCdnThumbnailUrl, getCdnDomain, resolveCdnUrl, resolveContentMediaUrl } from './cdn'
+import { toHttps } from './toHttps'
 
 vi.mock('@/config/buildEnv', () => ({ buildEnv: { cdnDomain: 'cdn.test:8443' } }))
 

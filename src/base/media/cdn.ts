@@ -2,12 +2,7 @@ import { readStorage } from '@/base/storage'
 import { CDN_DOMAINS_KEY } from '@/base/storageKeys'
 import { toText, toTrimmedText } from '@/base/values'
 import { buildEnv } from '@/config/buildEnv'
-
-export function toHttps(address: string | null | undefined): string {
-  return toText(address)
-    .trim()
-    .replace(/^(http:)?(?=\/\/)|^http:/i, 'https:')
-}
+import { toHttps } from './toHttps'
 
 /** The first host of a list, without scheme and path. */
 export function normalizeCdnDomain(list: string | undefined): string {

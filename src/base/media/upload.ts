@@ -6,7 +6,7 @@ import { now } from '@/host/clock'
 import type { HostError } from '@/host/error'
 import type { LocalPath } from '@/host/files'
 import { upload } from '@/host/http'
-import { resolveCdnUrl, toHttps } from './cdn'
+import { resolveCdnUrl } from './cdn'
 import { fileNameOf } from './fileNames'
 import {
   AliOssUploadError,
@@ -17,6 +17,7 @@ import {
   type StsCredential,
 } from './ossPolicy'
 import { clearAliOssStsCache, dropCredential, getAliOssStsToken } from './stsCredentials'
+import { toHttps } from './toHttps'
 
 export interface UploadResult {
   provider: 'ali-oss' | 'qiniu'

@@ -3,7 +3,7 @@ import { showError } from '@/base/request/showError'
 import { now } from '@/host/clock'
 import { previewImage as openPreview } from '@/host/media'
 import { toast } from '@/host/ui'
-import { toHttps } from './cdn'
+import { toHttps } from './toHttps'
 import { uploadApi } from './upload'
 import { useImageList, type ImageListOptions } from './useImageList'
 

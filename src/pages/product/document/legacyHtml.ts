@@ -1,4 +1,4 @@
-import { toHttps } from '@/base/media/cdn'
+import { toHttps } from '@/base/media/toHttps'
 import { decodeEntities, escapeHtml } from './entities'
 import { sizedPicture } from './render'
 

@@ -1,3 +1,4 @@
+import { toHttps } from '@/base/media/toHttps'
 import { toText } from '@/base/values'
 import { runtimeConfig } from './runtimeConfig'
 
@@ -18,8 +19,7 @@ export const isHttpsAddress = (value: unknown): value is string =>
 /** Address of a picture as the server's records name it: a path on the CDN or a whole address. */
 export function resolveQiniuImageUrl(path: unknown): string {
   const text = toText(path).trim()
-  if (!text || /^https?:\/\//i.test(text)) return text
-  if (text.startsWith('//')) return `https:${text}`
+  if (!text || /^(https?:)?\/\//i.test(text)) return toHttps(text)
   const { qiniuCdnOrigin } = runtimeConfig
   return qiniuCdnOrigin && `${qiniuCdnOrigin}/${text.replace(/^\/+/, '')}`
 }

@@ -1,4 +1,4 @@
-import { toText } from '@/base/values'
+import { list, text as readText } from '@/base/records'
 import { parseDate } from '@/host/clock'
 import { normalizeChatId } from '@/shared/chat/chatScenes'
 
@@ -29,9 +29,10 @@ export function requireDate(value: unknown, label: string): Date {
 export const optionalDate = (value: unknown): Date | undefined => (value ? requireDate(value, '时间') : undefined)
 
 /** "" for everything that says nothing. */
-export const text = (value: unknown): string => (value ? toText(value) : '')
+export const text = (value: unknown): string => (value ? readText(value) : '')
 
 export type Fields = Record<string, unknown>
 export const fieldsOf = (value: unknown): Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {}
-export const rowsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(fieldsOf) : [])
+/** An empty row is no record; one that lacks something is refused by whoever reads it. */
+export const rowsOf = list(fieldsOf)

@@ -5,14 +5,15 @@ import {
   type StsCredential,
 } from '@/base/media/ossPolicy'
 import { fileExtensionOf } from '@/base/media/fileNames'
+import { toFiniteNumber } from '@/base/values'
 import { randomBytes, toHex } from '@/host/codec'
 import { now } from '@/host/clock'
 import { httpUpload } from '@/host/frame/kit'
-import type { OssImagePayload, OssVideoPayload } from '../messages/payloads'
-import { chatRequest } from '../server/chatRequest'
+import { isObjectKey } from '../base/addresses'
 import { fieldsOf, text } from '../base/fields'
 import { runtimeConfig } from '../base/runtimeConfig'
-import { isObjectKey } from '../base/addresses'
+import type { OssImagePayload, OssVideoPayload } from '../messages/payloads'
+import { chatRequest } from '../server/chatRequest'
 import { readImageSize, readVideoMetadata } from './localFiles'
 import { followLogin } from './loginGuard'
 
@@ -20,14 +21,6 @@ import { followLogin } from './loginGuard'
 
 /** A credential is used again only while more than this is left of it, in ms. */
 const REFRESH_BUFFER_MS = 120_000
-const REQUIRED = [
-  'accessKeyId',
-  'accessKeySecret',
-  'securityToken',
-  'bucketName',
-  'endpoint',
-  'objectKeyPrefix',
-] as const
 
 let kept: StsCredential | undefined
 let running: Promise<StsCredential> | undefined
@@ -37,12 +30,20 @@ const login = followLogin(() => {
 
 function checkCredential(answer: unknown): StsCredential {
   const fields = fieldsOf(answer)
-  const expiration = Number(fields.expiration ?? NaN)
-  const isComplete = REQUIRED.every((name) => text(fields[name]).trim() !== '')
+  const expiration = toFiniteNumber(fields.expiration)
+  const names = {
+    accessKeyId: text(fields.accessKeyId),
+    accessKeySecret: text(fields.accessKeySecret),
+    securityToken: text(fields.securityToken),
+    bucketName: text(fields.bucketName),
+    endpoint: text(fields.endpoint),
+    objectKeyPrefix: text(fields.objectKeyPrefix),
+  }
+  const isComplete = Object.values(names).every((name) => name.trim() !== '')
   if (!isComplete || text(fields.visibility).toUpperCase() !== 'PRIVATE' || !(expiration > now())) {
     throw new Error('OSS 临时上传凭证无效')
   }
-  return { ...(fields as unknown as StsCredential), expiration }
+  return { ...names, expiration }
 }
 
 async function requestCredential(): Promise<StsCredential> {

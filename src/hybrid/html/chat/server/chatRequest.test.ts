@@ -79,3 +79,25 @@ it.each([
   httpFetch.mockResolvedValue(answered(JSON.stringify({ data: { ...record, ...fields } })))
   await expect(chatAPI.getConversationDetail('1')).rejects.toThrow(reason)
 })
+
+it('leaves out the empty rows of a list, and refuses one that lacks its id', async () => {
+  const row = {
+    id: 9007199254740,
+    conversationType: 4,
+    transportType: 1,
+    peerPelkoUserId: 2,
+    title: null,
+    avatar: null,
+  }
+  const lists = [
+    [() => chatAPI.getConversationPage(), row, { id: '9007199254740', title: '', avatarUrl: '' }],
+    [() => chatAPI.getCardOrders(1), { id: 7, spuName: null }, { subOrderId: '7', spuName: '' }],
+    [() => chatAPI.getCardAftersales(1), { id: 7, status: 1, items: [null] }, { aftersaleId: '7', spuName: '' }],
+  ] as const
+  for (const [load, sent, read] of lists) {
+    httpFetch.mockResolvedValue(answered(JSON.stringify({ data: { list: [null, sent] } })))
+    expect((await load()).list).toEqual([expect.objectContaining(read)])
+    httpFetch.mockResolvedValue(answered(JSON.stringify({ data: { list: [{ ...sent, id: null }] } })))
+    await expect(load()).rejects.toThrow(' ID 无效')
+  }
+})
