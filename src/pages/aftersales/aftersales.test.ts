@@ -2,14 +2,15 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import type { Aftersale } from '@/shared/aftersale/aftersales'
+import { readAftersaleListItem } from '@/shared/aftersale/aftersales'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import { useAftersaleDetail } from './useAftersaleDetail'
 import { toAftersaleCard } from './useAftersaleList'
 import { useReturnShipment } from './useReturnShipment'
 
 const query = { aftersaleId: '1' }
-let record: Aftersale
+/** as the server sends it */
+let record: Record<string, unknown>
 /** What happens to the next calls of this name: the server acts, and its answer is lost. */
 let losesAnswerOf: string[]
 let calls: string[]
@@ -108,14 +109,14 @@ it('offers nothing that another page has just done', async () => {
 it('shows evidence by links that are still good', async () => {
   const shown: string[][] = []
   const undoPreview = replaceHost({ media: { previewImage: async ({ urls }) => void shown.push(urls) } })
-  record = { id: '1', evidenceImages: ['old'] }
+  record = { id: '1', evidenceImages: ['http://b.test/old?sign=%2F'] }
   const { result } = inPage(useAftersaleDetail, { query })
   await pass(10)
-  record = { id: '1', evidenceImages: ['new'] }
+  record = { id: '1', evidenceImages: ['https://b.test/new'] }
   await result.previewEvidence(0)
   await pass(280_000)
   await result.previewEvidence(0)
-  expect(shown).toEqual([['old'], ['new']])
+  expect(shown).toEqual([['https://b.test/old?sign=%2F'], ['https://b.test/new']])
   undoPreview()
 })
 
@@ -159,8 +160,9 @@ it('counts the pieces of a case, whatever the server leaves out', () => {
     { id: '1', orderItemId: '1', quantity: 2 },
     { id: '2', orderItemId: '2' },
   ]
-  const card = toAftersaleCard({ id: '1', items, refundAmount: 10, actualRefundAmount: 8, createdTime: '昨天' })
+  const cardOf = (row: object) => toAftersaleCard(readAftersaleListItem(row))
+  const card = cardOf({ id: '1', items, refundAmount: 10, actualRefundAmount: 8, createdTime: '昨天' })
   expect(card).toMatchObject({ quantity: 2, amountText: '¥8.00', timeText: '昨天', statusText: '处理中' })
   expect(card.images).toHaveLength(2)
-  expect(toAftersaleCard({ id: '1' })).toMatchObject({ name: '售后商品', quantity: 0, numberText: '暂无' })
+  expect(cardOf({ id: '1' })).toMatchObject({ name: '售后商品', quantity: 0, numberText: '暂无' })
 })

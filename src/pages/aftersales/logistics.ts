@@ -1,11 +1,12 @@
+import { list, record, text, type Read } from '@/base/records'
 import { httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 
-export interface LogisticsCompany {
-  id: string
-  companyName: string
-}
+const readCompany = record({ id: text, companyName: text })
+export type LogisticsCompany = Read<typeof readCompany>
 
-export function listLogisticsCompanies(): Promise<LogisticsCompany[]> {
-  return httpClient.get(`${families.logistics}/list`, undefined, quiet)
+/** Those that can be chosen: with an id and a name. */
+export async function listLogisticsCompanies(): Promise<LogisticsCompany[]> {
+  const companies = list(readCompany)(await httpClient.get(`${families.logistics}/list`, undefined, quiet))
+  return companies.filter(({ id, companyName }) => id && companyName)
 }

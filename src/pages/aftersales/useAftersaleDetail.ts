@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { copyText } from '@/base/copyText'
 import { newestWins, oneAtATime } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
+import { resolveContentMediaUrl } from '@/base/media/cdn'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { switchTabPage } from '@/base/navigation/tabPages'
@@ -10,7 +11,7 @@ import { HOME_PAGE, USER_PAGE } from '@/base/pagePath'
 import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showError, showFailure } from '@/base/request/showError'
-import { toText, toTrimmedId } from '@/base/values'
+import { toTrimmedId } from '@/base/values'
 import { now } from '@/host/clock'
 import { previewImage } from '@/host/media'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -20,6 +21,7 @@ import {
   aftersaleApi,
   type Aftersale,
   type AftersaleAction,
+  type Deadline,
 } from '@/shared/aftersale/aftersales'
 import { aftersaleAmountText, buildAftersaleStatusView } from '@/shared/aftersale/aftersaleView'
 import { openCustomerService } from '@/shared/chat/customerService'
@@ -50,7 +52,7 @@ const changes: Record<'cancel' | 'escalate', Change> = {
   cancel: {
     action: 'CANCEL',
     question: ({ returnInfo }) =>
-      returnInfo?.shippedTime ? '取消售后不会中止已寄出的物流，确定继续吗？' : '确定取消本次售后申请吗？',
+      returnInfo.shippedTime ? '取消售后不会中止已寄出的物流，确定继续吗？' : '确定取消本次售后申请吗？',
     confirmText: '确定取消',
     done: '已取消申请',
     failed: '取消售后失败',
@@ -102,7 +104,7 @@ export function useAftersaleDetail() {
   }
 
   onPageLoad((query) => {
-    aftersaleId.value = toText(query.aftersaleId).trim()
+    aftersaleId.value = (query.aftersaleId ?? '').trim()
     if (aftersaleId.value) return
     error.value = new Error('售后单信息缺失')
     toast({ title: '售后单信息缺失' })
@@ -110,12 +112,12 @@ export function useAftersaleDetail() {
   onPageShow(() => void fetchDetail())
 
   const statusView = computed(() => buildAftersaleStatusView(detail.value))
-  const evidenceImages = computed(() => detail.value?.evidenceImages ?? [])
+  const evidenceImages = computed(() => (detail.value?.evidenceImages ?? []).map(resolveContentMediaUrl))
 
-  let finishedDeadline = ''
+  let finishedDeadline: Deadline = ''
   /** The server may go on sending a deadline that has passed: it is asked once for each. */
   function handleDeadlineFinish(): void {
-    const deadline = toText(statusView.value.deadline)
+    const { deadline } = statusView.value
     if (!deadline || deadline === finishedDeadline) return
     finishedDeadline = deadline
     void fetchDetail()
@@ -123,8 +125,8 @@ export function useAftersaleDetail() {
 
   async function change({ action, question, confirmText, done, failed, isDone }: Change): Promise<void> {
     const record = detail.value
-    const id = toText(record?.id)
-    if (!record || !id) return
+    if (!record?.id) return
+    const { id } = record
     operating.value = true
     try {
       const answer = await modal({ title: '提示', content: question(record), confirmText }).catch(() => undefined)
@@ -134,7 +136,10 @@ export function useAftersaleDetail() {
           await aftersaleApi.handleAftersale({ aftersaleId: id, action })
           return true
         },
-        find: async () => isDone(Number((await aftersaleApi.getAftersaleDetail(id)).status)) || undefined,
+        async find() {
+          const { status } = await aftersaleApi.getAftersaleDetail(id)
+          return (status !== undefined && isDone(status)) || undefined
+        },
       })
       notifyOrderDataChanged()
       invalidatePageRefresh(USER_PAGE)
@@ -155,7 +160,7 @@ export function useAftersaleDetail() {
     try {
       const shopId = toTrimmedId((await orderApi.getBuyerOrderDetail({ orderId, subOrderId }))?.shopId)
       if (!shopId) throw new Error('no shop')
-      if (page.isOnTop()) await openCustomerService({ scene: 'merchant-support', shopId, aftersaleId: toText(id) })
+      if (page.isOnTop()) await openCustomerService({ scene: 'merchant-support', shopId, aftersaleId: id })
     } catch (failure) {
       if (page.isOnTop()) showFailure(failure, '店铺信息缺失，暂无法联系客服')
     }
@@ -164,7 +169,7 @@ export function useAftersaleDetail() {
   const actions: Record<AftersaleAction, () => unknown> = {
     cancel: () => change(changes.cancel),
     escalate: () => change(changes.escalate),
-    return: () => openPage('/pages/aftersales/return-shipment', { aftersaleId: toText(detail.value?.id) }),
+    return: () => openPage('/pages/aftersales/return-shipment', { aftersaleId: detail.value?.id }),
     contact,
     home: () => switchTabPage(HOME_PAGE),
   }

@@ -1,9 +1,7 @@
 import { ref } from 'vue'
 import { formatDateTime } from '@/base/format'
-import { readCountedPage } from '@/base/lists/paging'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
-import { toFiniteNumber, toText } from '@/base/values'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { aftersaleApi, type AftersaleListItem } from '@/shared/aftersale/aftersales'
@@ -11,15 +9,15 @@ import { aftersaleItemImage, aftersaleRowAmountText } from '@/shared/aftersale/a
 
 /** A case as its card shows it. */
 export function toAftersaleCard(row: AftersaleListItem) {
-  const items = row.items ?? []
+  const { items } = row
   const [first] = items
   return {
     typeText: row.aftersaleTypeText || '售后',
     statusText: row.statusText || '处理中',
-    images: (items.length ? items : [{}]).map(aftersaleItemImage),
+    images: (items.length ? items : [{ skuImage: '' }]).map(aftersaleItemImage),
     name: first?.spuName || '售后商品',
     spec: first?.skuSpec,
-    quantity: toFiniteNumber(items.reduce((sum, { quantity = 0 }) => sum + Number(quantity), 0)),
+    quantity: items.reduce((sum, { quantity }) => sum + quantity, 0),
     amountText: aftersaleRowAmountText(row),
     numberText: row.aftersaleNo || '暂无',
     timeText: formatDateTime(row.createdTime) || row.createdTime || '暂无',
@@ -29,15 +27,12 @@ export function toAftersaleCard(row: AftersaleListItem) {
 /** All refunds and returns of the buyer; the list of the last visit shows until the new one has come. */
 export function useAftersaleList() {
   const { list, loading, error, hasMore, refresh, renew, loadMore } = usePagination<AftersaleListItem>(
-    async ({ page, size }) => {
-      const request = { pageNum: page, pageSize: size }
-      return readCountedPage(await aftersaleApi.getAftersalePage(request), request, (row) => row)
-    },
+    ({ page, size }) => aftersaleApi.getAftersalePage({ pageNum: page, pageSize: size }),
     {
       immediate: false,
       stateKey: 'buyer:aftersales:list',
       ofBuyer: true,
-      getItemKey: ({ id, aftersaleNo }) => toText(id) || aftersaleNo,
+      getItemKey: ({ id, aftersaleNo }) => id || aftersaleNo,
     },
   )
   onPageShow(() => void renew())
@@ -58,7 +53,7 @@ export function useAftersaleList() {
       refreshing.value = false
     },
     openDetail({ id }: AftersaleListItem): void {
-      if (id) void openPage('/pages/aftersales/detail', { aftersaleId: toText(id) })
+      if (id) void openPage('/pages/aftersales/detail', { aftersaleId: id })
       else toast({ title: '售后单信息缺失' })
     },
   }

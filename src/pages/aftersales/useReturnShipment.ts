@@ -1,12 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
-import { listOf } from '@/base/lists/paging'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showError } from '@/base/request/showError'
-import { toText } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { onPageLoad } from '@/host/pages'
 import { pickOne, toast } from '@/host/ui'
@@ -54,7 +52,7 @@ export function useReturnShipment() {
         aftersaleApi.getAftersaleDetail(aftersaleId.value),
         listLogisticsCompanies(),
       ])
-      companies.value = listOf(listed).filter(({ id, companyName }) => id && companyName)
+      companies.value = listed
       detail.value = record
     } catch (failure) {
       error.value = failure
@@ -64,7 +62,7 @@ export function useReturnShipment() {
   }
 
   onPageLoad((query) => {
-    aftersaleId.value = toText(query.aftersaleId).trim()
+    aftersaleId.value = (query.aftersaleId ?? '').trim()
     resumeDraft(`return of ${aftersaleId.value}`)
     void load()
   })
@@ -98,7 +96,7 @@ export function useReturnShipment() {
   }
 
   async function submit(): Promise<void> {
-    const id = toText(detail.value?.id)
+    const { id } = detail.value ?? {}
     if (!id || isBusy.value) return
     const request = toRequest(id)
     if (typeof request === 'string') return toast({ title: request })
@@ -109,7 +107,7 @@ export function useReturnShipment() {
           await aftersaleApi.submitReturnShipment(request)
           return true
         },
-        find: async () => Boolean((await aftersaleApi.getAftersaleDetail(id)).returnInfo?.shippedTime) || undefined,
+        find: async () => Boolean((await aftersaleApi.getAftersaleDetail(id)).returnInfo.shippedTime) || undefined,
       })
     } catch (failure) {
       submitting.value = false

@@ -1,5 +1,4 @@
 import { openPage } from '@/base/navigation/router'
-import { toText } from '@/base/values'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
@@ -11,10 +10,9 @@ export async function navigateToAftersaleAfterApply(
   ids: OrderIds,
   order?: BuyerOrder,
 ): Promise<boolean> {
-  const numberOf = (record: { aftersaleNo?: string }) => toText(record.aftersaleNo).trim()
   try {
     const { aftersales = [] } = order ?? (await orderApi.getBuyerOrderDetail(ids))
-    const made = aftersales.find((one) => numberOf(one) !== '' && numberOf(one) === numberOf(result))
+    const made = aftersales.find((one) => one.aftersaleNo && one.aftersaleNo === result.aftersaleNo)
     if (made) {
       await openPage('/pages/aftersales/detail', { aftersaleId: made.id })
       return true

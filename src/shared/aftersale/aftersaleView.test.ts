@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Aftersale } from './aftersales'
+import { readAftersale } from './aftersales'
 import { aftersaleAmountText, aftersaleRowAmountText, buildAftersaleStatusView } from './aftersaleView'
 
 const negotiations = [
@@ -8,7 +8,7 @@ const negotiations = [
   { content: '退一半', createdTime: '2026-05-02 08:00:00' },
 ]
 
-test.each<[about: string, record: Partial<Aftersale>, shown: object]>([
+test.each<[about: string, record: object, shown: object]>([
   [
     'a refusal, even when a refund failed before',
     { status: 9, refundStatus: 3, appealDeadline: 5, negotiations },
@@ -33,12 +33,12 @@ test.each<[about: string, record: Partial<Aftersale>, shown: object]>([
   ],
   ['a record without a status', {}, { title: '售后处理中' }],
 ])('a case shows %s', (_, record, shown) => {
-  expect(buildAftersaleStatusView({ id: '1', ...record })).toMatchObject(shown)
+  expect(buildAftersaleStatusView(readAftersale(record))).toMatchObject(shown)
 })
 
 test('the amount is what came back, once it has', () => {
-  const none = { id: '1', refundAmount: 20, actualRefundAmount: 0 }
-  const amounts = [3, 4].map((status) => aftersaleAmountText({ ...none, status }))
-  expect([...amounts, aftersaleRowAmountText(none)]).toEqual(['¥20.00', '¥0.00', '¥0.00'])
-  expect(aftersaleAmountText({ ...none, status: 4, actualRefundAmount: null })).toBe('¥20.00')
+  const amountOf = (status: number, actualRefundAmount: unknown) =>
+    aftersaleAmountText(readAftersale({ refundAmount: 20, actualRefundAmount, status }))
+  expect([amountOf(3, 0), amountOf(4, 0), amountOf(4, null)]).toEqual(['¥20.00', '¥0.00', '¥20.00'])
+  expect(aftersaleRowAmountText(readAftersale({ refundAmount: 20, actualRefundAmount: 0 }))).toBe('¥0.00')
 })

@@ -1,7 +1,6 @@
 import { formatDateTime, formatPrice } from '@/base/format'
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
 import { buildCdnThumbnailUrl } from '@/base/media/cdn'
-import { toFiniteNumber, toNumberOrNull } from '@/base/values'
 import {
   AFTERSALE_REJECT_TITLES,
   AFTERSALE_STATUS_ACTIONS,
@@ -33,8 +32,7 @@ export interface AftersaleStatusView {
   title: string
   badge: string
   description: string
-  /** "" for none */
-  deadline: NonNullable<Deadline>
+  deadline: Deadline
   tone: 'normal' | 'danger' | 'success'
   actions: AftersaleAction[]
 }
@@ -118,20 +116,20 @@ function wordsOf(record: Aftersale, status: number): Words {
 
 export function buildAftersaleStatusView(record: Aftersale | null | undefined): AftersaleStatusView {
   if (!record) return { title: '', badge: '', description: '', deadline: '', tone: 'normal', actions: [] }
-  const status = toNumberOrNull(record.status) ?? -1
-  const { deadline, tone = 'normal', ...words } = wordsOf(record, status)
+  const { status = -1 } = record
+  const { deadline = '', tone = 'normal', ...words } = wordsOf(record, status)
   const actions = AFTERSALE_STATUS_ACTIONS[status] ?? ['contact', 'home']
-  return { ...words, deadline: deadline ?? '', tone, actions: [...actions] }
+  return { ...words, deadline, tone, actions: [...actions] }
 }
 
-const paidBack = ({ actualRefundAmount, refundAmount }: AftersaleListItem) => actualRefundAmount ?? refundAmount
+const paidBack = ({ refundAmount, actualRefundAmount = refundAmount }: AftersaleListItem) => actualRefundAmount
 
 /** What was asked for, and what came back once it has. */
 export const aftersaleAmountText = (record: Aftersale): string =>
-  formatPrice(toFiniteNumber(record.status === 4 ? paidBack(record) : record.refundAmount))
+  formatPrice(record.status === 4 ? paidBack(record) : record.refundAmount)
 
 /** In the list of cases. */
-export const aftersaleRowAmountText = (row: AftersaleListItem): string => formatPrice(toFiniteNumber(paidBack(row)))
+export const aftersaleRowAmountText = (row: AftersaleListItem): string => formatPrice(paidBack(row))
 
 export const aftersaleItemImage = (item: { skuImage?: string }): string =>
   buildCdnThumbnailUrl(item.skuImage) || IMAGE_PLACEHOLDER_PATH

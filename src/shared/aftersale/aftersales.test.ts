@@ -20,5 +20,5 @@ test('the newest message with words counts', () => {
     { content: '', createdTime: '2024-05-02 09:00:00' },
   ]
   expect(getLatestNegotiationContent({ negotiations })).toBe('first')
-  expect(getLatestNegotiationContent({})).toBe('')
+  expect(getLatestNegotiationContent({ negotiations: [] })).toBe('')
 })

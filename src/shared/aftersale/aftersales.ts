@@ -1,4 +1,5 @@
-import type { PageQuery, ServerPage } from '@/base/lists/paging'
+import { readCountedPage, type PageQuery, type PageResult } from '@/base/lists/paging'
+import { list, number, numberOr, record, required, text, trimmedText, type Read, type Reader } from '@/base/records'
 import { httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
@@ -8,12 +9,14 @@ export type AftersaleType = 'REFUND_ONLY' | 'RETURN_REFUND'
 export type ReturnMethod = 1 | 2
 export type AftersaleAction = 'cancel' | 'contact' | 'return' | 'home' | 'escalate'
 
-export interface AftersaleReason {
+const readReason = record({
   /** sent */
-  val: string
+  val: text,
   /** shown */
-  label: string
-}
+  label: text,
+})
+export type AftersaleReason = Read<typeof readReason>
+
 export interface AftersaleItemQuantity {
   orderItemId: string
   quantity: number
@@ -28,10 +31,9 @@ export interface AftersaleApplyRequest {
   /** object keys */
   evidenceUrls: string[]
 }
-export interface AftersaleApplyResult {
-  aftersaleId?: string
-  aftersaleNo?: string
-}
+const readApplyResult = record({ aftersaleId: text, aftersaleNo: trimmedText })
+export type AftersaleApplyResult = Read<typeof readApplyResult>
+
 export interface ReturnShipmentRequest {
   aftersaleId: string
   returnMethod: ReturnMethod
@@ -41,83 +43,102 @@ export interface ReturnShipmentRequest {
   /** addresses */
   evidenceUrls: string[]
 }
-export interface AftersaleItem {
-  id: string
-  orderItemId: string
-  skuId?: string
-  spuName?: string
-  skuSpec?: string
-  skuImage?: string
-  unitPrice?: number
-  quantity?: number
-}
-export interface ReturnInfo {
-  returnAddress?: string
-  returnContactName?: string
-  returnContactPhone?: string
-  returnMethod?: number
-  carrierName?: string
-  trackingNo?: string
-  shippedTime?: string
-}
-/** One row of the list of cases. */
-export interface AftersaleListItem {
-  id: string
-  aftersaleNo?: string
-  aftersaleTypeText?: string
-  statusText?: string
-  items?: AftersaleItem[]
-  refundAmount?: number
-  actualRefundAmount?: number | null
-  createdTime?: string
-}
-/** Milliseconds or a date-time text. */
-export type Deadline = number | string | null
 
-export interface Aftersale extends AftersaleListItem {
-  refundNo?: string
-  orderId?: string
-  subOrderId?: string
-  orderNo?: string
-  /** 2 return with refund, else refund only */
-  aftersaleType?: number
-  status?: number
-  /** 3: the refund failed */
-  refundStatus?: number
-  reason?: string
-  reasonDesc?: string
-  completedTime?: string
-  closedTime?: string
-  payTypeText?: string
-  /** addresses */
-  evidenceImages?: string[]
-  negotiations?: { content?: string; createdTime?: string }[]
-  supplierRejectReason?: string
-  lastRefundError?: string
-  reviewDeadline?: Deadline
-  returnDeadline?: Deadline
-  arbitrationDeadline?: Deadline
-  refundDeadline?: Deadline
-  receiveDeadline?: Deadline
-  inspectionDeadline?: Deadline
-  appealDeadline?: Deadline
-  returnInfo?: ReturnInfo | null
+const readItem = record({
+  id: text,
+  orderItemId: text,
+  skuId: text,
+  spuName: text,
+  skuSpec: text,
+  skuImage: text,
+  unitPrice: numberOr(0),
+  quantity: numberOr(0),
+})
+
+const rowFields = {
+  id: text,
+  aftersaleNo: text,
+  aftersaleTypeText: text,
+  statusText: text,
+  items: list(readItem),
+  refundAmount: numberOr(0),
+  /** absent until money has come back */
+  actualRefundAmount: number,
+  createdTime: text,
 }
+export const readAftersaleListItem = record(rowFields)
+/** One row of the list of cases. */
+export type AftersaleListItem = Read<typeof readAftersaleListItem>
+
+/** Milliseconds or a date-time text; "" for none. */
+export type Deadline = number | string
+const deadline: Reader<Deadline> = (value) => number(value) ?? text(value)
+
+export const readAftersale = record({
+  ...rowFields,
+  refundNo: text,
+  orderId: text,
+  subOrderId: text,
+  orderNo: text,
+  /** 2 return with refund, else refund only */
+  aftersaleType: number,
+  status: number,
+  /** 3: the refund failed */
+  refundStatus: number,
+  reason: text,
+  reasonDesc: text,
+  completedTime: text,
+  closedTime: text,
+  payTypeText: text,
+  /** addresses */
+  evidenceImages: list(text),
+  negotiations: list(record({ content: text, createdTime: text })),
+  supplierRejectReason: text,
+  lastRefundError: text,
+  reviewDeadline: deadline,
+  returnDeadline: deadline,
+  arbitrationDeadline: deadline,
+  refundDeadline: deadline,
+  receiveDeadline: deadline,
+  inspectionDeadline: deadline,
+  appealDeadline: deadline,
+  /** all of it empty until a return is involved */
+  returnInfo: record({
+    returnAddress: text,
+    returnContactName: text,
+    returnContactPhone: text,
+    returnMethod: number,
+    carrierName: text,
+    trackingNo: text,
+    /** once the buyer has sent the goods */
+    shippedTime: text,
+  }),
+})
+export type Aftersale = Read<typeof readAftersale>
 
 /** All quiet: an answer that was lost is no failure yet, and whoever sends tells of one in its own words. */
 export const aftersaleApi = {
-  getAftersaleReasons: (aftersaleType: AftersaleType): Promise<AftersaleReason[]> =>
-    httpClient.get(`${families.aftersales}/reasons`, { aftersaleType }, quiet),
-  calculateAftersaleRefundAmount: (body: {
+  async getAftersaleReasons(aftersaleType: AftersaleType): Promise<AftersaleReason[]> {
+    const answer = await httpClient.get(`${families.aftersales}/reasons`, { aftersaleType }, quiet)
+    return list(readReason)(answer).filter(({ val, label }) => val && label)
+  },
+  async calculateAftersaleRefundAmount(body: {
     subOrderId: string
     items: AftersaleItemQuantity[]
-  }): Promise<{ refundAmount: number }> => httpClient.post(`${families.aftersales}/calculateRefundAmount`, body, quiet),
-  applyRefund: (body: AftersaleApplyRequest): Promise<AftersaleApplyResult> =>
-    httpClient.post(`${families.aftersales}/applyRefund`, body, quiet),
-  getAftersalePage: ({ pageNum, pageSize }: PageQuery): Promise<ServerPage<AftersaleListItem>> =>
-    httpClient.post(`${families.aftersales}/page`, { pageNum, pageSize, count: true }, quiet),
-  getAftersaleDetail: (aftersaleId: string): Promise<Aftersale> =>
-    httpClient.get(`${families.aftersales}/getDetail`, { aftersaleId }, quiet),
+  }): Promise<{ refundAmount?: number }> {
+    return record({ refundAmount: number })(
+      await httpClient.post(`${families.aftersales}/calculateRefundAmount`, body, quiet),
+    )
+  },
+  applyRefund: async (body: AftersaleApplyRequest): Promise<AftersaleApplyResult> =>
+    readApplyResult(await httpClient.post(`${families.aftersales}/applyRefund`, body, quiet)),
+  async getAftersalePage({ pageNum, pageSize }: PageQuery): Promise<PageResult<AftersaleListItem>> {
+    const request = { pageNum, pageSize, count: true }
+    const answer = await httpClient.post<object | null>(`${families.aftersales}/page`, request, quiet)
+    return readCountedPage(answer, request, readAftersaleListItem)
+  },
+  getAftersaleDetail: async (aftersaleId: string): Promise<Aftersale> =>
+    required(readAftersale)(await httpClient.get(`${families.aftersales}/getDetail`, { aftersaleId }, quiet)),
   handleAftersale: (body: { aftersaleId: string; action: 'CANCEL' | 'ESCALATE' }): Promise<unknown> =>
     httpClient.post(`${families.aftersales}/handle`, body, quiet),
   submitReturnShipment: (body: ReturnShipmentRequest): Promise<unknown> =>
@@ -148,30 +169,28 @@ export const AFTERSALE_STATUS_ACTIONS: Readonly<Record<number, readonly Aftersal
 }
 
 /** The newest message that says something. */
-export function getLatestNegotiationContent(aftersale: Pick<Aftersale, 'negotiations'>): string {
-  const said = (aftersale.negotiations ?? []).filter(({ content }) => content)
-  const timeOf = (message: { createdTime?: string }) => message.createdTime ?? ''
-  return said.reduce((latest, next) => (timeOf(next) > timeOf(latest) ? next : latest), said[0] ?? {}).content ?? ''
+export function getLatestNegotiationContent({ negotiations }: Pick<Aftersale, 'negotiations'>): string {
+  const said = negotiations.filter(({ content }) => content)
+  return said.reduce((latest, next) => (next.createdTime > latest.createdTime ? next : latest), said[0] ?? silence)
+    .content
 }
+const silence = { content: '', createdTime: '' }
 
 /** Of an order item; "" when it has none and can't be chosen. */
-export function aftersaleItemId(item: { id?: unknown }): string {
-  return String(item.id ?? '')
-}
+export const aftersaleItemId = ({ id }: Pick<OrderItem, 'id'>): string => id
 
 /** A bit set: 1 refund only, 2 return and refund. */
 export function supportedAftersaleTypesOf(item: Pick<OrderItem, 'supportedAftersaleTypes'>): number | undefined {
-  const types = Number(item.supportedAftersaleTypes ?? NaN)
-  return Number.isInteger(types) && types >= 0 && types <= 3 ? types : undefined
+  return [0, 1, 2, 3].find((types) => types === item.supportedAftersaleTypes)
 }
 
 export function availableAftersaleQuantity(item: Pick<OrderItem, 'availableQuantity'>): number {
-  const quantity = Number(item.availableQuantity)
-  return Number.isInteger(quantity) && quantity > 0 ? quantity : 0
+  const { availableQuantity = 0 } = item
+  return Number.isInteger(availableQuantity) ? Math.max(0, availableQuantity) : 0
 }
 
 export function hasAftersaleableItems(items: OrderItem[] | null | undefined): boolean {
-  return (items ?? []).some((item) => item.canAftersale === 1 && Number(item.availableQuantity) > 0)
+  return (items ?? []).some((item) => item.canAftersale === 1 && (item.availableQuantity ?? 0) > 0)
 }
 
 const snapshotFields = [

@@ -1,6 +1,4 @@
-import { listOf } from '@/base/lists/paging'
 import { sendOnce } from '@/base/request/sendOnce'
-import { isSameId, toText } from '@/base/values'
 import {
   aftersaleApi,
   type AftersaleApplyRequest,
@@ -12,10 +10,9 @@ import {
 /** Cases made here: an order that was shown before doesn't know them yet. */
 const madeIds = new Set<string>()
 
-const isOfSameItem = (a: { orderItemId?: string }) => (b: { orderItemId?: string }) =>
-  isSameId(a.orderItemId, b.orderItemId)
+const isOfSameItem = (a: { orderItemId: string }) => (b: { orderItemId: string }) => a.orderItemId === b.orderItemId
 
-function holdsExactly({ items = [] }: AftersaleListItem, asked: readonly AftersaleItemQuantity[]): boolean {
+function holdsExactly({ items }: AftersaleListItem, asked: readonly AftersaleItemQuantity[]): boolean {
   const isThere = (one: AftersaleItemQuantity) => items.find(isOfSameItem(one))?.quantity === one.quantity
   return items.length === asked.length && asked.every(isThere)
 }
@@ -32,12 +29,12 @@ export async function applyOnce(
     send: async () => ({ items: request.items, result: await aftersaleApi.applyRefund(request) }),
     async find() {
       const { list } = await aftersaleApi.getAftersalePage({ pageNum: 1, pageSize: 10 })
-      const isNew = ({ id }: AftersaleListItem) => !knownIds.includes(toText(id)) && !madeIds.has(toText(id))
-      const made = listOf(list).find((one) => isNew(one) && holdsExactly(one, request.items))
+      const isNew = ({ id }: AftersaleListItem) => !knownIds.includes(id) && !madeIds.has(id)
+      const made = list.find((one) => isNew(one) && holdsExactly(one, request.items))
       return made && { items: request.items, result: { aftersaleId: made.id, aftersaleNo: made.aftersaleNo } }
     },
   })
-  madeIds.add(toText(sent.result?.aftersaleId))
+  madeIds.add(sent.result.aftersaleId)
   // what had been lost was for other goods: these are still to be asked for
   const isThis = sent.items.some((item) => request.items.some(isOfSameItem(item)))
   return isThis ? sent.result : applyOnce(request, knownIds)

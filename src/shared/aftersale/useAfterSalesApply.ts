@@ -1,9 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
 import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
 import { showError } from '@/base/request/showError'
-import { toNumberOrNull, toText } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { toast } from '@/host/ui'
 import type { OrderItem } from '@/shared/order/orders'
@@ -124,7 +122,7 @@ export function useAfterSalesApply() {
     try {
       const answer = await aftersaleApi.getAftersaleReasons(form.value.aftersaleType)
       if (!isNewest()) return
-      reasons.value = listOf(answer).filter(({ val, label }) => val && label)
+      reasons.value = answer
       reasonsError.value = !reasons.value.length
     } catch (failure) {
       if (!isNewest()) return
@@ -154,9 +152,8 @@ export function useAfterSalesApply() {
     calculatingRefundAmount.value = true
     try {
       const asked = { subOrderId: subOrderId.value, items: requestedItems() }
-      const answer = await aftersaleApi.calculateAftersaleRefundAmount(asked)
+      const { refundAmount: amount = -1 } = await aftersaleApi.calculateAftersaleRefundAmount(asked)
       if (!isNewest()) return false
-      const amount = toNumberOrNull(answer?.refundAmount) ?? -1
       if (amount < 0) throw new Error('退款金额试算结果无效')
       refundAmount.value = Math.round(amount * 100) / 100
       return true
@@ -213,21 +210,20 @@ export function useAfterSalesApply() {
   /** False when the order has nothing to ask for; the buyer has been told. */
   function initialize(order: AftersalesOrderSnapshot | undefined, initialType: AftersaleType): boolean {
     reset()
-    const ofOrder = toText(order?.subOrderId)
-    if (!order || !ofOrder) return refuse('子订单信息缺失，无法申请售后')
+    if (!order?.subOrderId) return refuse('子订单信息缺失，无法申请售后')
     const items = order.items.filter(
       (item) =>
         item.canAftersale === 1 &&
         availableAftersaleQuantity(item) > 0 &&
         aftersaleItemId(item) !== '' &&
-        toText(item.subOrderId, ofOrder) === ofOrder,
+        (item.subOrderId || order.subOrderId) === order.subOrderId,
     )
     if (!items.length) return refuse('当前订单暂无可售后商品')
-    subOrderId.value = ofOrder
+    subOrderId.value = order.subOrderId
     eligibleItems.value = items
-    knownCaseIds = listOf(order.aftersales).map(({ id }) => toText(id))
+    knownCaseIds = (order.aftersales ?? []).map(({ id }) => id)
     takeAnswer({ aftersaleType: initialType })
-    resumeDraft(`aftersale of ${ofOrder}`)
+    resumeDraft(`aftersale of ${order.subOrderId}`)
     return true
   }
 
