@@ -24,6 +24,9 @@ export const numberOr =
   (value) =>
     number(value) ?? fallback
 
+/** Amounts and quantities that nobody may owe; 0 when absent. */
+export const notNegative: Reader<number> = (value) => Math.max(0, number(value) ?? 0)
+
 /** For rights: only the number itself counts, so that "1" or true opens nothing. */
 export const strictNumber: Reader<number | undefined> = (value) => (typeof value === 'number' ? value : undefined)
 

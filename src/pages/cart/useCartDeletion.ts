@@ -6,7 +6,7 @@ import { sleep } from '@/base/values'
 import { log } from '@/host/log'
 import { modal, toast } from '@/host/ui'
 import { deleteCartItems, type CartItem } from '@/shared/cart/cart'
-import { cartItemIdOf, cartItemsOf, isCartItemSelected } from '@/shared/cart/cartLines'
+import { cartItemsOf, isCartItemSelected } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { useCartChanges } from './cartChanges'
 
@@ -18,7 +18,10 @@ export function useCartDeletion(o: { reload: () => Promise<void>; onStart: () =>
   const changes = useCartChanges()
   const { deletingItemIds } = storeToRefs(changes)
   const isDeleting = (id: string) => deletingItemIds.value.includes(id)
-  const selectedIds = () => cartItemsOf(cart.cartGroups).filter(isCartItemSelected).map(cartItemIdOf).filter(Boolean)
+  const selectedIds = () =>
+    cartItemsOf(cart.cartGroups)
+      .filter(isCartItemSelected)
+      .flatMap(({ id }) => id || [])
 
   async function deleteLines(ids: string[], successText: string, failureText: string): Promise<boolean> {
     const isSameBuyer = sameBuyer()
@@ -39,7 +42,7 @@ export function useCartDeletion(o: { reload: () => Promise<void>; onStart: () =>
       if (!isLoginGone) await o.reload()
       cart.undoChange(request)
       if (isLoginGone || !request.isSameBuyer()) return false
-      const isKept = cartItemsOf(cart.cartGroups).some((item) => ids.includes(cartItemIdOf(item)))
+      const isKept = cartItemsOf(cart.cartGroups).some(({ id }) => ids.includes(id))
       if (isKept) {
         toast({ title: '删除失败，已恢复' })
         return false
@@ -51,14 +54,14 @@ export function useCartDeletion(o: { reload: () => Promise<void>; onStart: () =>
   }
 
   function removeCartItem(item: CartItem, successText: string): void {
-    const id = cartItemIdOf(item)
+    const { id } = item
     if (!id || isDeleting(id)) return
     o.onStart()
     changes.start(deleteLines([id], successText, '删除商品失败'))
   }
 
   async function confirmRemoveCartItem(item: CartItem): Promise<void> {
-    const id = cartItemIdOf(item)
+    const { id } = item
     if (!id || isDeleting(id)) return
     const { confirm } = await modal({ title: '移除商品', content: '确定删除该商品？', confirmText: '移除' })
     if (confirm) removeCartItem(item, '已移除')

@@ -4,7 +4,7 @@ import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
-import type { CartItem, CartSnapshot } from '@/shared/cart/cart'
+import { readCartItem, type CartItem } from '@/shared/cart/cart'
 import { useCartPage } from './useCartPage'
 
 /** The platform's cart. Every call takes its own time to get there, and its answer to come back. */
@@ -14,24 +14,23 @@ let calls: string[]
 let said: string[]
 let undo = () => {}
 
-const line = (id: string, more: Partial<CartItem> = {}): CartItem => ({
-  id,
-  skuId: `sku${id}`,
-  spuId: `spu${id}`,
-  productName: `商品${id}`,
-  specName: '',
-  mainImage: '',
-  unitPrice: 2.5,
-  quantity: 3,
-  checked: true,
-  available: true,
-  availableQty: 9,
-  ...more,
-})
+const line = (id: string, more: Partial<CartItem> = {}): CartItem =>
+  readCartItem({
+    id,
+    skuId: `sku${id}`,
+    spuId: `spu${id}`,
+    productName: `商品${id}`,
+    unitPrice: 2.5,
+    quantity: 3,
+    checked: true,
+    available: true,
+    availableQty: 9,
+    ...more,
+  })
 
 const shown = (lines: readonly CartItem[]) => lines.map((one) => `${one.id}×${one.quantity}${one.checked ? '✓' : ''}`)
 
-function cartSnapshot(): CartSnapshot {
+function cartSnapshot() {
   const items = structuredClone(server.lines)
   return { groups: items.length ? [{ supplierId: '1', shopId: '1', shopName: '', items }] : [] }
 }
@@ -243,7 +242,7 @@ it('shows again what the server keeps', async () => {
   said = []
   server.refuse = (call) => call === 'select'
   cart.handleItemCheck(find('1'))
-  cart.handleSupplierCheck(cart.cartGroups.value[0] ?? { supplierId: '', shopId: '', shopName: '', items: [] })
+  cart.cartGroups.value.forEach(cart.handleSupplierCheck)
   await pass(1000)
   // the request layer speaks for both, the page only for the newest
   expect([seen(), said]).toEqual([before, ['太忙了', '太忙了', '店铺选择更新失败']])

@@ -12,7 +12,6 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, LOGIN_PAGE, toPagePath } from '@/base/pagePath'
 import { showFailure } from '@/base/request/showError'
-import { toBooleanFlag, toText } from '@/base/values'
 import { useOpenRow } from '@/components/rows/useOpenRow'
 import { log } from '@/host/log'
 import { onPageScroll, onPageShow } from '@/host/pages'
@@ -22,13 +21,7 @@ import { chooseCurrentAddress, formatAddressPlace } from '@/shared/address/addre
 import { pickFirstValidAddress } from '@/shared/address/savedAddress'
 import { refreshShippingAddresses } from '@/shared/address/shippingAddresses'
 import { fetchCartGroupList, type CartGroup, type CartItem } from '@/shared/cart/cart'
-import {
-  cartItemIdOf,
-  cartItemsOf,
-  isCartItemAvailable,
-  isCartItemSelected,
-  snapshotTotalCount,
-} from '@/shared/cart/cartLines'
+import { cartItemsOf, isCartItemSelected, snapshotTotalCount } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { loadCart } from '@/shared/cart/loadCart'
 import { useFavorite } from '@/shared/favorite/useFavorite'
@@ -68,7 +61,7 @@ export function useCartPage() {
     const request = cart.startRequest()
     isLoading.value = true
     try {
-      const snapshot = (await fetchCartGroupList(true)) ?? { groups: [] }
+      const snapshot = await fetchCartGroupList(true)
       if (!request.isSameBuyer()) return false
       for (const { spuId, isFavorite } of cartItemsOf(snapshot.groups)) {
         favorites.syncProductFavoriteStatus(spuId, isFavorite, favoritesToken)
@@ -141,7 +134,9 @@ export function useCartPage() {
     try {
       const hasServerFollowed = await changes.settle()
       if (!hasServerFollowed || !cart.canCheckout || !page.isOnTop()) return
-      const ids = cartItemsOf(cart.cartGroups).filter(isCartItemSelected).map(cartItemIdOf).filter(Boolean)
+      const ids = cartItemsOf(cart.cartGroups)
+        .filter(isCartItemSelected)
+        .flatMap(({ id }) => id || [])
       const checkoutId = createCheckoutId()
       trackCommerceEvent('cart_checkout_click', {
         checkout_id: checkoutId,
@@ -162,11 +157,11 @@ export function useCartPage() {
     }
 
   const isFavorite = ({ spuId, isFavorite: asLoaded }: CartItem) =>
-    favorites.isProductFavoriteKnown(spuId) ? favorites.isProductFavorited(spuId) : toBooleanFlag(asLoaded) === true
+    favorites.isProductFavoriteKnown(spuId) ? favorites.isProductFavorited(spuId) : asLoaded === true
 
   async function handleFavoriteItem(item: CartItem): Promise<void> {
     const { spuId } = item
-    if (!toText(spuId)) return toast({ title: '商品信息异常' })
+    if (!spuId) return toast({ title: '商品信息异常' })
     if (favorites.isProductFavoritePending(spuId)) return
     if (!favorites.isProductFavoriteKnown(spuId)) favorites.syncProductFavoriteStatus(spuId, item.isFavorite)
     if (await favorites.toggleProductFavorite(spuId)) closeRow()
@@ -225,15 +220,14 @@ export function useCartPage() {
 
     addressText: computed(() => formatAddressPlace(shippingAddress.value)),
     handleAddressClick: () => chooseCurrentAddress(),
-    handleGoShop: ({ shopId }: CartGroup) => openShop(toText(shopId), '/pages/supplier/home', { id: toText(shopId) }),
+    handleGoShop: ({ shopId }: CartGroup) => openShop(shopId, '/pages/supplier/home', { id: shopId }),
     handleGoAddMore({ supplierId, shopId }: CartGroup) {
-      const id = toText(supplierId) || toText(shopId)
-      openShop(id, '/pages/supplier/products', { id, shopId: toText(shopId) })
+      const id = supplierId || shopId
+      openShop(id, '/pages/supplier/products', { id, shopId })
     },
     handleProductClick(item: CartItem): void {
-      if (!isCartItemAvailable(item)) return
-      const id = toText(item.spuId)
-      if (id) void openPage('/pages/product/detail', { id })
+      if (!item.available) return
+      if (item.spuId) void openPage('/pages/product/detail', { id: item.spuId })
       else toast({ title: '商品信息异常' })
     },
     handleGoShopping: () => switchTabPage(HOME_PAGE),

@@ -2,12 +2,11 @@ import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
 import { isHandledAuthError } from '@/base/login/authError'
 import { showError } from '@/base/request/showError'
-import { toText } from '@/base/values'
 import type { TextFieldEvent } from '@/host/elements/TextField.vue'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
-import { cartAvailableQuantity, updateCartQuantity, type CartItem } from '@/shared/cart/cart'
-import { cartItemIdOf, cartItemQuantity, cartItemsOf } from '@/shared/cart/cartLines'
+import { updateCartQuantity, type CartItem } from '@/shared/cart/cart'
+import { cartItemsOf } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
 import {
   formatQuantityAdjustedMessage,
@@ -37,12 +36,11 @@ export function useCartQuantities(o: {
   const focusedQuantityItemId = ref('')
 
   function updateCartItemQuantity(item: CartItem, quantity: number): void {
-    const id = cartItemIdOf(item)
-    const skuId = toText(item.skuId)
+    const { id, skuId } = item
     if (!id || !skuId) return toast({ title: '商品信息异常' })
     if (updatingItemIds.value.includes(id) || o.isDeleting(id)) return
     if (quantity <= 0) return o.confirmRemove(item)
-    if (quantity !== cartItemQuantity(item)) changes.start(send({ id, skuId, quantity }))
+    if (quantity !== item.quantity) changes.start(send({ id, skuId, quantity }))
   }
 
   async function send(line: Line): Promise<boolean> {
@@ -57,9 +55,9 @@ export function useCartQuantities(o: {
       log('error', '[Cart] 更新数量失败:', failure)
       if (!isHandledAuthError(failure)) await o.reload()
       cart.undoChange(request)
-      const held = cartItemsOf(cart.cartGroups).find((item) => cartItemIdOf(item) === id)
+      const held = cartItemsOf(cart.cartGroups).find((item) => item.id === id)
       if (!held) return true // deleted meanwhile, or the cart of an earlier login
-      if (cartItemQuantity(held) === quantity) return true // only the answer was lost
+      if (held.quantity === quantity) return true // only the answer was lost
       showError(failure, '数量更新失败')
       return false
     } finally {
@@ -69,41 +67,40 @@ export function useCartQuantities(o: {
 
   function handleQuantityChange(item: CartItem, delta: number): void {
     const { minQuantity, stepQuantity } = ruleOf(item)
-    const next = cartItemQuantity(item) + (delta < 0 ? -stepQuantity : stepQuantity)
+    const next = item.quantity + (delta < 0 ? -stepQuantity : stepQuantity)
     if (delta < 0 && next < minQuantity) o.confirmRemove(item)
-    else if (delta >= 0 && next > cartAvailableQuantity(item)) toast({ title: '已达到可购买库存上限' })
+    else if (delta >= 0 && next > item.availableQty) toast({ title: '已达到可购买库存上限' })
     else updateCartItemQuantity(item, next)
   }
 
-  const isQuantityInputFocusBlocked = (item: CartItem) =>
-    !['', cartItemIdOf(item)].includes(focusedQuantityItemId.value)
+  const isQuantityInputFocusBlocked = (item: CartItem) => !['', item.id].includes(focusedQuantityItemId.value)
 
   function handleQuantityInputFocus(item: CartItem): void {
     if (isQuantityInputFocusBlocked(item)) return
-    focusedQuantityItemId.value = cartItemIdOf(item)
-    draft(item, String(cartItemQuantity(item)))
+    focusedQuantityItemId.value = item.id
+    draft(item, String(item.quantity))
   }
 
   function draft(item: CartItem, text: string) {
-    quantityDrafts.value = { ...quantityDrafts.value, [cartItemIdOf(item)]: text }
+    quantityDrafts.value = { ...quantityDrafts.value, [item.id]: text }
   }
 
   /** Answers what the field shows. */
   function handleQuantityInput(item: CartItem, event: TextFieldEvent): string {
-    if (!cartItemIdOf(item)) return ''
+    if (!item.id) return ''
     const digits = event.detail.value.replace(/\D.*$/s, '')
     draft(item, digits)
     return digits
   }
 
   function handleQuantityInputCommit(item: CartItem): void {
-    const { [cartItemIdOf(item)]: typed, ...others } = quantityDrafts.value
+    const { [item.id]: typed, ...others } = quantityDrafts.value
     if (typed === undefined) return
     quantityDrafts.value = others
 
     const rule = ruleOf(item)
     const unit = unitOf(item)
-    const stock = maxPurchasableQuantity(cartAvailableQuantity(item), rule)
+    const stock = maxPurchasableQuantity(item.availableQty, rule)
     if (stock === 0) return toast({ title: '库存不足起批量' })
     const { quantity, adjusted, limitedByStock } = normalizeQuantity(typed ? Number(typed) : undefined, rule, stock)
     if (adjusted) {
@@ -114,15 +111,14 @@ export function useCartQuantities(o: {
   }
 
   function handleQuantityInputBlur(item: CartItem): void {
-    if (focusedQuantityItemId.value === cartItemIdOf(item)) focusedQuantityItemId.value = ''
+    if (focusedQuantityItemId.value === item.id) focusedQuantityItemId.value = ''
     handleQuantityInputCommit(item)
   }
 
   return {
     updatingItemIds,
     isQuantityInputFocusBlocked,
-    getQuantityInputValue: (item: CartItem): string =>
-      quantityDrafts.value[cartItemIdOf(item)] ?? String(cartItemQuantity(item)),
+    getQuantityInputValue: (item: CartItem): string => quantityDrafts.value[item.id] ?? String(item.quantity),
     handleQuantityChange,
     handleQuantityInputFocus,
     handleQuantityInput,

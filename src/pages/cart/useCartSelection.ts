@@ -3,13 +3,13 @@ import { UnansweredError } from '@/base/request/request'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { selectCartItems, type CartGroup, type CartItem } from '@/shared/cart/cart'
-import { cartItemIdOf, cartItemsOf, isCartItemAvailable, isCartItemSelected } from '@/shared/cart/cartLines'
+import { cartItemsOf, isCartItemSelected } from '@/shared/cart/cartLines'
 import { useCartStore, type CartRequest } from '@/shared/cart/cartStore'
 import { cartAccessors } from './cartAccessors'
 import { useCartChanges } from './cartChanges'
 
 const availableIds = (groups: readonly CartGroup[]) =>
-  cartItemsOf(groups).filter(isCartItemAvailable).map(cartItemIdOf).filter(Boolean)
+  cartItemsOf(groups).flatMap(({ id, available }) => (id && available ? id : []))
 
 /** Ticks, of single lines, of a shop and of the whole cart. */
 export function useCartSelection(reload: () => Promise<void>) {
@@ -44,8 +44,8 @@ export function useCartSelection(reload: () => Promise<void>) {
 
   return {
     handleItemCheck(item: CartItem): void {
-      const id = cartItemIdOf(item)
-      if (!id || !isCartItemAvailable(item)) return
+      const { id, available } = item
+      if (!id || !available) return
       const checked = !isCartItemSelected(item)
       enqueueSelectionRequest([id], checked, cart.updateItemChecked(id, checked), '商品选择更新失败')
     },

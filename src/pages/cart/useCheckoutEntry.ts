@@ -1,4 +1,3 @@
-import { toText } from '@/base/values'
 import { toast } from '@/host/ui'
 import { handOverCartCheckout } from '@/shared/order/checkoutHandOff'
 import { useCheckoutPreparation } from '@/shared/order/useCheckoutPreparation'
@@ -7,9 +6,9 @@ import { useCheckoutPreparation } from '@/shared/order/useCheckoutPreparation'
 export function useCheckoutEntry() {
   const { isPreparing, prepareAndNavigate } = useCheckoutPreparation('CheckoutEntry')
 
-  async function prepareCheckoutAndNavigate(lineIds: readonly unknown[], checkoutId?: string): Promise<boolean> {
+  async function prepareCheckoutAndNavigate(lineIds: readonly string[], checkoutId?: string): Promise<boolean> {
     if (isPreparing.value) return false
-    const cartItemIds = [...new Set(lineIds.map((id) => toText(id)))].filter(Boolean)
+    const cartItemIds = [...new Set(lineIds)].filter(Boolean)
     if (!cartItemIds.length) {
       toast({ title: '请选择结算商品' })
       return false

@@ -230,7 +230,7 @@ describe('the cashier', () => {
     [12, '12'],
     [12.05, '12.05'],
     [100, '100'],
-    [null, '0'],
+    [0, '0'],
   ])('writes %s as %s', (amount, text) => expect(formatAmount(amount)).toBe(text))
 })
 

@@ -14,8 +14,8 @@ function repaired(text: string): string {
 }
 
 /** The failure as the buyer can read it. It may come encoded once more than an address needs, or twice. */
-export function decodePaymentReason(value: unknown, fallback = ''): string {
-  let text = typeof value === 'string' ? value.trim() : ''
+export function decodePaymentReason(reason = '', fallback = ''): string {
+  let text = reason.trim()
   try {
     for (let layer = 0; layer < 2 && /%[\da-f]{2}/i.test(text); layer++) text = decodeURIComponent(text).trim()
   } catch {

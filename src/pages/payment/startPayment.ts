@@ -1,6 +1,5 @@
 import { isHandledAuthError } from '@/base/login/authError'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
-import { toNumberOrNull, toTrimmedId } from '@/base/values'
 import { now, random } from '@/host/clock'
 import { log } from '@/host/log'
 import { modal } from '@/host/ui'
@@ -42,7 +41,6 @@ export function closedTextOf(order: BuyerOrder | undefined): string {
 }
 
 /** What the server may say of a payment. */
-const UNPAID = 0
 const PROCESSING = 1
 const PAID = 2
 
@@ -50,10 +48,9 @@ const PAID = 2
 async function askAbout({ paymentNo }: PendingPayment): Promise<PaymentResult | undefined> {
   try {
     const result = await paymentApi.queryPaymentResult(paymentNo)
-    const payStatus = toNumberOrNull(result?.payStatus)
-    if (payStatus === null || payStatus < UNPAID || payStatus > 4) return undefined
-    if (payStatus > PROCESSING) forgetEarlierPayment(paymentNo)
-    return { ...result, payStatus, paymentNo }
+    if (result.payStatus === undefined) return undefined
+    if (result.payStatus > PROCESSING) forgetEarlierPayment(paymentNo)
+    return { ...result, paymentNo }
   } catch (failure) {
     if (isHandledAuthError(failure)) throw failure
     log('warn', '[Payment] 查询未完成的支付失败:', failure)
@@ -73,7 +70,7 @@ const isFor =
 export async function mayPay(order: PaymentOrder, page: OwnPage): Promise<boolean | PaymentResult> {
   for (;;) {
     const answers = await Promise.all(loadUnfinishedPayments().filter(isFor(order)).map(askAbout))
-    const underWay = answers.find((answer) => answer && [PROCESSING, PAID].includes(Number(answer.payStatus)))
+    const underWay = answers.find((answer) => answer?.payStatus === PROCESSING || answer?.payStatus === PAID)
     if (underWay) return underWay
     if (answers.every(Boolean)) return true
     if (!page.isOnTop()) return false
@@ -97,9 +94,8 @@ export async function createPayment(
   if (!orderId) throw new Error('缺少订单 ID')
   const request = { payMethod, requestId, terminal: 'app', orderId, ...(isPart && { subOrderId }) } as const
   const payment = await paymentApi.createPayment(request)
-  const paymentNo = toTrimmedId(payment?.paymentNo)
-  if (!paymentNo) throw new Error('创建支付单成功，但未返回支付单号')
-  return { ...payment, paymentNo }
+  if (!payment.paymentNo) throw new Error('创建支付单成功，但未返回支付单号')
+  return payment
 }
 
 /**

@@ -5,7 +5,6 @@ import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { useCountdown } from '@/base/useCountdown'
-import { toFiniteNumber, toNumberOrNull } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { networkType } from '@/host/network'
@@ -14,7 +13,7 @@ import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
 import { showOrders } from '@/shared/order/showOrders'
 import { resumePendingPayment } from '@/shared/payment/paymentResume'
-import type { CreatePaymentResult } from '@/shared/payment/payments'
+import type { CreatePaymentResult, PaymentResult } from '@/shared/payment/payments'
 import { tellOutcome } from './paymentOutcome'
 import {
   closedTextOf,
@@ -34,15 +33,7 @@ const PAYMENT_CHANNELS: readonly { label: string; value: PaymentChannel; icon: s
 const PAY_METHOD_CODE = { WECHAT: 1, ALIPAY: 2 } as const
 
 /** Without decimals that say nothing. */
-export function formatAmount(value: unknown): string {
-  const amount = toNumberOrNull(value)
-  return amount === null
-    ? '0'
-    : amount
-        .toFixed(2)
-        .replace(/\.00$/, '')
-        .replace(/(\.\d)0$/, '$1')
-}
+export const formatAmount = (amount: number): string => String(Number(amount.toFixed(2)))
 
 /** What a failed payment tells the buyer. */
 function failureText(failure: unknown): string {
@@ -59,7 +50,7 @@ async function isOffline(): Promise<boolean> {
 export function usePaymentCashier() {
   const page = useOwnPage()
   const order = shallowRef<BuyerOrder>()
-  const payment = shallowRef<CreatePaymentResult>()
+  const payment = shallowRef<CreatePaymentResult | PaymentResult>()
   const selectedMethod = ref<PaymentChannel>('ALIPAY')
   const isLoading = ref(false)
   const loadFailure = shallowRef<unknown>()
@@ -71,7 +62,7 @@ export function usePaymentCashier() {
   let trace = {}
   let requestId = ''
 
-  const payAmount = computed(() => toFiniteNumber(payment.value?.payAmount ?? order.value?.actualPayAmount))
+  const payAmount = computed(() => payment.value?.payAmount ?? order.value?.actualPayAmount ?? 0)
 
   /** ms, 0 for none */
   const deadline = ref(0)
@@ -95,7 +86,7 @@ export function usePaymentCashier() {
 
   async function takeOrder(): Promise<void> {
     order.value = await orderApi.getBuyerOrderDetail(target)
-    const left = Number(order.value.payRemainingSeconds ?? 0)
+    const left = order.value.payRemainingSeconds ?? 0
     deadline.value = left > 0 ? now() + left * 1000 : 0
     isTimeout.value = left <= 0
   }

@@ -5,8 +5,9 @@ import { replacePage } from '@/base/navigation/router'
 import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE } from '@/base/pagePath'
+import { oneOf } from '@/base/records'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
-import { sleep, toFiniteNumber, toNumberOrNull, toText } from '@/base/values'
+import { sleep } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageHide, onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
 import { orderApi } from '@/shared/order/orders'
@@ -36,8 +37,6 @@ import {
 const POLL_WAITS = [0, 1000, 2000, 4000]
 const UNPAID = 0
 const PROCESSING = 1
-
-const toPayMethod = (value: unknown): PayMethod | undefined => ([1, 2] as const).find((code) => code === value)
 
 /** How a payment has ended, or how far it is, and the ways on from there. */
 export function usePaymentResult() {
@@ -77,17 +76,16 @@ export function usePaymentResult() {
   }
 
   function applyPaymentResult(result: PaymentResult): PaymentStatus {
-    orderNo = toText(result.orderNo) || orderNo
-    amount.value = toFiniteNumber(result.payAmount, amount.value)
-    payMethod = toPayMethod(result.payMethod) ?? payMethod
-    const code = Number(result.payStatus)
-    payStatus.value = [0, 1, 2, 3, 4].includes(code) ? code : undefined
+    orderNo = result.orderNo || orderNo
+    amount.value = result.payAmount ?? amount.value
+    payMethod = result.payMethod ?? payMethod
+    payStatus.value = result.payStatus
     reason.value = decodePaymentReason(result.failReason)
     const outcome = toPaymentStatus(result.payStatus)
     status.value = outcome.toLowerCase()
     if (outcome === 'SUCCESS' || outcome === 'REFUNDED') settlePayment(paymentNo)
     if (outcome === 'SUCCESS') {
-      trackPaymentSuccessOnce({ ...eventProperties(), payment_no: paymentNo || toText(result.paymentNo) })
+      trackPaymentSuccessOnce({ ...eventProperties(), payment_no: paymentNo || result.paymentNo })
     }
     if (outcome === 'FAILED') {
       reason.value ||= DEFAULT_PAYMENT_FAIL_TEXT
@@ -105,7 +103,7 @@ export function usePaymentResult() {
     const { orderId = '', subOrderId = '', traceId, sourceType, sourceId } = query
     orderNo = query.orderNo ?? ''
     paymentNo = query.paymentNo ?? ''
-    payMethod = toPayMethod(Number(query.payMethod))
+    payMethod = oneOf(1, 2)(query.payMethod)
     trace = { traceId, sourceType, sourceId }
     const pending = ownPending()
     isAppCashierFlow = pending !== undefined
@@ -196,12 +194,12 @@ export function usePaymentResult() {
     repayRequestId ||= createPaymentRequestId() // kept until the payment is handed over: a second try is no second payment
     const payment = await createPayment(order, method, repayRequestId)
     if (!page.isInSight()) return
-    if ((toNumberOrNull(payment.payAmount) ?? amount.value) !== amount.value) return backToCashier() // there the buyer sees the amount
+    if ((payment.payAmount ?? amount.value) !== amount.value) return backToCashier() // there the buyer sees the amount
     await openOutsideCashier(order, method, repayRequestId, payment)
     repayRequestId = ''
     paymentNo = payment.paymentNo
-    payMethod = toPayMethod(payment.payMethod) ?? method
-    orderNo = toText(payment.orderNo) || orderNo
+    payMethod = payment.payMethod ?? method
+    orderNo = payment.orderNo || orderNo
     payStatus.value = undefined
     status.value = 'pending'
     reason.value = ''

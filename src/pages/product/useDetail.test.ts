@@ -2,10 +2,11 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
+import { readCoupon } from '@/shared/coupon/coupons'
 import { useDetail } from './useDetail'
 
 const sku = (id: string, stockQty: number) => ({ id, stockQty, retailPrice: 9.9 })
-const coupon = { id: '5', couponId: '5', claimableCount: 3 }
+const coupon = readCoupon({ id: '5', couponId: '5', claimableCount: 3 })
 
 let detail: Record<string, unknown>
 /** by the end of the path; an error refuses the call */

@@ -6,7 +6,7 @@ import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import { cartItemIdOf, cartItemsOf } from '@/shared/cart/cartLines'
+import { cartItemsOf } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { loadCart } from '@/shared/cart/loadCart'
 import { putIntoCart } from '@/shared/cart/putIntoCart'
@@ -94,7 +94,7 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
       trackCommerceEvent('add_to_cart', {
         product_id: of.id,
         sku_id: line.skuId,
-        cart_item_id: added && cartItemIdOf(added),
+        cart_item_id: added?.id,
         quantity: line.quantity,
         price: getSkuPrice(sku),
       })

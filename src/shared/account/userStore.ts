@@ -2,10 +2,11 @@ import { defineStore, storeToRefs } from 'pinia'
 import { computed, shallowRef, toRef } from 'vue'
 import { forgetLoginMemory, forgetWithLogin } from '@/base/login/buyerMemory'
 import { useSessionStore, type AuthUserInfo, type Session, type UserType } from '@/base/login/session'
+import { orNull } from '@/base/records'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { CURRENT_ADDRESS_KEY } from '@/base/storageKeys'
 import { toText, toTrimmedId } from '@/base/values'
-import type { Address } from '@/shared/address/address'
+import { readAddress, type Address } from '@/shared/address/address'
 import { useFavoriteStore } from '@/shared/favorite/favoriteStore'
 
 const PERSONAL_BUYER: UserType = 2
@@ -26,7 +27,7 @@ export const useUserStore = defineStore('user', () => {
 
   const addressList = shallowRef<Address[]>([])
   const defaultAddress = shallowRef<Address | null>(null)
-  const currentAddress = shallowRef(readStorage<Address>(CURRENT_ADDRESS_KEY))
+  const currentAddress = shallowRef(orNull(readAddress)(readStorage(CURRENT_ADDRESS_KEY)))
 
   function setSession(next: Session) {
     const known = toText(session.userInfo?.userId)

@@ -1,22 +1,26 @@
+import { flag, list, number, orNull, record, required, trimmedText, type Read } from '@/base/records'
 import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
 
-/** A shipping address of the buyer. */
-export interface Address {
+const coordinate = (value: unknown): number | null => number(value) ?? null
+
+export const readAddress = record({
   /** "0" is the address made from the phone's position; it and an empty id are no saved address. */
-  addressId: string
-  receiverName: string
-  receiverPhone: string
-  province: string
-  city: string
-  district: string
-  detailAddress: string
-  houseNumber: string
-  label: string
-  isDefault: 0 | 1
-  lng: number | null
-  lat: number | null
-}
+  addressId: trimmedText,
+  receiverName: trimmedText,
+  receiverPhone: trimmedText,
+  province: trimmedText,
+  city: trimmedText,
+  district: trimmedText,
+  detailAddress: trimmedText,
+  houseNumber: trimmedText,
+  label: trimmedText,
+  isDefault: (value): 0 | 1 => (flag(value) ? 1 : 0),
+  lng: coordinate,
+  lat: coordinate,
+})
+/** A shipping address of the buyer. */
+export type Address = Read<typeof readAddress>
 
 export type AddressSaveRequest = Omit<Address, 'addressId' | 'isDefault' | 'lng' | 'lat'> & {
   /** of an update */
@@ -25,24 +29,26 @@ export type AddressSaveRequest = Omit<Address, 'addressId' | 'isDefault' | 'lng'
   lat?: number | null
 }
 
-export function listShippingAddresses(options?: RequestOptions): Promise<Address[]> {
-  return httpClient.get(`${families.address}/list`, undefined, options)
+/** One without an id is left out: it can't be chosen, changed or deleted. */
+export async function listShippingAddresses(options?: RequestOptions): Promise<Address[]> {
+  const answer = await httpClient.get(`${families.address}/list`, undefined, options)
+  return list(readAddress)(answer).filter(({ addressId }) => addressId)
 }
 
-export function getDefaultShippingAddress(options?: RequestOptions): Promise<Address | null> {
-  return httpClient.get(`${families.address}/default`, undefined, options)
+export async function getDefaultShippingAddress(options?: RequestOptions): Promise<Address | null> {
+  return orNull(readAddress)(await httpClient.get(`${families.address}/default`, undefined, options))
 }
 
-export function getShippingAddress(addressId: string): Promise<Address | null> {
-  return httpClient.get(`${families.address}/getDetail`, { addressId }, quiet)
+export async function getShippingAddress(addressId: string): Promise<Address | null> {
+  return orNull(readAddress)(await httpClient.get(`${families.address}/getDetail`, { addressId }, quiet))
 }
 
-export function createShippingAddress(body: AddressSaveRequest): Promise<Address> {
-  return httpClient.post(`${families.address}/add`, body, quiet)
+export async function createShippingAddress(body: AddressSaveRequest): Promise<Address> {
+  return required(readAddress)(await httpClient.post(`${families.address}/add`, body, quiet))
 }
 
-export function updateShippingAddress(body: AddressSaveRequest): Promise<Address> {
-  return httpClient.post(`${families.address}/update`, body, quiet)
+export async function updateShippingAddress(body: AddressSaveRequest): Promise<Address> {
+  return required(readAddress)(await httpClient.post(`${families.address}/update`, body, quiet))
 }
 
 export function deleteShippingAddress(addressId: string): Promise<unknown> {

@@ -1,14 +1,12 @@
 import { removeStorage, writeStorage } from '@/base/storage'
 import { HOME_ADDRESS_FOR_SELECT_KEY } from '@/base/storageKeys'
-import { toText } from '@/base/values'
+import type { Address } from './address'
 
-interface WithAddressId {
-  addressId?: string | number | null
-}
+type WithAddressId = Pick<Address, 'addressId'>
 
 /** "0" marks the address made from the device's location, which the server does not know. */
 export function hasValidAddressId(address: WithAddressId | null | undefined): boolean {
-  return !['', '0'].includes(toText(address?.addressId).trim())
+  return !['', '0'].includes(address?.addressId ?? '')
 }
 
 export function pickFirstValidAddress<A extends WithAddressId>(...candidates: (A | null | undefined)[]): A | null {

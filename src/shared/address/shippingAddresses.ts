@@ -9,7 +9,7 @@ export async function refreshShippingAddresses(): Promise<Address | null> {
   const [list, defaultAddress] = await Promise.all([listShippingAddresses(quiet), getDefaultShippingAddress(quiet)])
   if (isSameBuyer()) {
     const user = useUserStore()
-    user.setAddressList(list ?? [])
+    user.setAddressList(list)
     user.setDefaultAddressData(defaultAddress)
   }
   return defaultAddress

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import type { OrderItem } from '@/shared/order/orders'
+import { readOrderItem } from '@/shared/order/orders'
 import { getLatestNegotiationContent, hasAftersaleableItems, supportedAftersaleTypesOf } from './aftersales'
 
 test('after-sales rules of an order item', () => {
-  const item: OrderItem = { id: '1', skuId: '2', canAftersale: 1, availableQuantity: 2 }
+  const item = readOrderItem({ id: '1', canAftersale: 1, availableQuantity: 2 })
   expect(hasAftersaleableItems([item])).toBe(true)
   expect(hasAftersaleableItems([{ ...item, availableQuantity: 0 }])).toBe(false)
   expect([0, 3, 4, undefined].map((n) => supportedAftersaleTypesOf({ supportedAftersaleTypes: n }))).toEqual([

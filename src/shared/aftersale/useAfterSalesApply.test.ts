@@ -2,21 +2,15 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
+import { readOrder, readOrderItem, type OrderItem } from '@/shared/order/orders'
 import { buildAftersalesOrderSnapshot, type AftersaleReason } from './aftersales'
 import { useAfterSalesApply } from './useAfterSalesApply'
 
 const reason: AftersaleReason = { val: '1', label: '商品破损' }
-const item = (id: string, more: Partial<OrderItem> = {}): OrderItem => ({
-  id,
-  skuId: id,
-  canAftersale: 1,
-  availableQuantity: 3,
-  supportedAftersaleTypes: 3,
-  ...more,
-})
-const orderOf = (...items: OrderItem[]) =>
-  buildAftersalesOrderSnapshot({ id: 's', orderId: 'o', subOrderId: 's', items } satisfies BuyerOrder)
+const item = (id: string, more: Partial<OrderItem> = {}) =>
+  readOrderItem({ id, skuId: id, canAftersale: 1, availableQuantity: 3, supportedAftersaleTypes: 3, ...more })
+const orderOf = (items: OrderItem[], aftersales: object[] = []) =>
+  buildAftersalesOrderSnapshot(readOrder({ id: 's', orderId: 'o', subOrderId: 's', items, aftersales }))
 
 /** What the server has, and what becomes of its answers: the next ones first. */
 let cases: { id: string; items: { orderItemId: string; quantity: number }[] }[]
@@ -85,13 +79,13 @@ it.each<[what: string, items: OrderItem[], says: string]>([
     '所选商品支持的售后类型不一致，请分开申请',
   ],
 ])('does not take %s', (_, items, says) => {
-  const { apply, isOpen } = open(orderOf(...items))
+  const { apply, isOpen } = open(orderOf(items))
   if (isOpen) apply.toggleAll()
   expect([said, apply.selectedItems.value]).toEqual([[says], []])
 })
 
 it('asks for the way that the goods allow, and shows a price only for what is asked', async () => {
-  const { apply } = open(orderOf(item('a', { supportedAftersaleTypes: 1 })), 'RETURN_REFUND')
+  const { apply } = open(orderOf([item('a', { supportedAftersaleTypes: 1 })]), 'RETURN_REFUND')
   apply.toggleAll()
   apply.goToReasonStep()
   expect([apply.form.value.aftersaleType, apply.canApplyReturnRefund.value]).toEqual(['REFUND_ONLY', false])
@@ -118,7 +112,7 @@ async function fill(apply: ReturnType<typeof useAfterSalesApply>, id = 'a') {
 }
 
 it('makes one case of one wish, whatever becomes of the answers', async () => {
-  const { apply } = open(orderOf(item('a'), item('b')))
+  const { apply } = open(orderOf([item('a'), item('b')]))
   cases.push({ id: 'older', items: [{ orderItemId: 'a', quantity: 2 }] })
   await fill(apply)
   fates = ['lost', 'dropped'] // the application's answer, and the look after it
@@ -129,7 +123,7 @@ it('makes one case of one wish, whatever becomes of the answers', async () => {
   expect(await apply.submit()).toBeUndefined() // nothing more after a success
 
   // another wish for other goods, and a second one for the same
-  const order = { ...orderOf(item('a'), item('b')), aftersales: cases.map(({ id }) => ({ id })) }
+  const order = orderOf([item('a'), item('b')], cases)
   for (const id of ['b', 'a']) {
     apply.initialize(order, 'REFUND_ONLY')
     await fill(apply, id)
@@ -140,7 +134,7 @@ it('makes one case of one wish, whatever becomes of the answers', async () => {
 
 it('does not take an older case for the new one', async () => {
   cases.push({ id: 'older', items: [{ orderItemId: 'a', quantity: 1 }] })
-  const { apply } = open({ ...orderOf(item('a')), aftersales: [{ id: 'older' }] })
+  const { apply } = open(orderOf([item('a')], [{ id: 'older' }]))
   await fill(apply)
   fates = ['dropped']
   expect(await apply.submit()).toBeUndefined()
@@ -148,13 +142,13 @@ it('does not take an older case for the new one', async () => {
 })
 
 it('gives back what was typed when the login has ended meanwhile', async () => {
-  const { apply, close } = open(orderOf(item('a'), item('b')))
+  const { apply, close } = open(orderOf([item('a'), item('b')]))
   await fill(apply, 'b')
   apply.form.value.reasonDesc = '少了一袋'
   clearSession('server-expired')
   close()
   const undoLogin = replaceHost({ storage: logIn() })
-  const { apply: again } = open(orderOf(item('a'), item('b')))
+  const { apply: again } = open(orderOf([item('a'), item('b')]))
   expect(again.selectedItems.value.map((one) => [one.id, again.getSelectedItemQuantity(one)])).toEqual([['b', 1]])
   expect([again.form.value.selectedReason, again.form.value.reasonDesc]).toEqual([reason, '少了一袋'])
   undoLogin()

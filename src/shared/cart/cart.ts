@@ -1,61 +1,70 @@
+import { flag, list, notNegative, number, optional, record, text, type Read } from '@/base/records'
 import { httpClient, quiet } from '@/base/request/request'
-import { toFiniteNumber } from '@/base/values'
+import { toBooleanFlag } from '@/base/values'
 import { families } from '@/config/families'
 
-export interface CartItem {
-  id: string
-  skuId: string
-  spuId: string
-  productName: string
-  specName: string
-  mainImage: string
-  unitPrice: number
-  quantity: number
-  checked: boolean
-  available: boolean
-  unavailableReason?: string
-  availableQty?: number
-  minOrderQty?: number
-  minOrderIncr?: number
-  pricingType?: number
-  pricingTypeName?: string
-  weighing?: boolean | number
-  isFavorite?: boolean | number
-}
+/** Only what the server plainly says: a line that may be gone must not be ordered. */
+const isTrue = (value: unknown): boolean => value === true
 
+export const readCartItem = record({
+  id: text,
+  skuId: text,
+  spuId: text,
+  productName: text,
+  specName: text,
+  mainImage: text,
+  unitPrice: notNegative,
+  quantity: notNegative,
+  checked: isTrue,
+  available: isTrue,
+  unavailableReason: text,
+  /** whole pieces that can be had */
+  availableQty: (value) => Math.floor(notNegative(value)),
+  minOrderQty: number,
+  minOrderIncr: number,
+  pricingType: number,
+  pricingTypeName: text,
+  weighing: flag,
+  isFavorite: toBooleanFlag,
+})
+export type CartItem = Read<typeof readCartItem>
+
+const readGroup = record({
+  supplierId: text,
+  shopId: text,
+  shopName: text,
+  shopLogo: text,
+  couponTip: text,
+  totalQty: number,
+  items: list(readCartItem),
+})
 /** The lines of one shop. */
-export interface CartGroup {
-  supplierId: string
-  shopId: string
-  shopName: string
-  shopLogo?: string
-  couponTip?: string
-  totalQty?: number
-  items: CartItem[]
-}
+export type CartGroup = Read<typeof readGroup>
 
-export interface CartSnapshot {
-  groups: CartGroup[]
-  totalCount?: number
-  payableAmount?: number
-  totalAmount?: number
-}
+export const readCartSnapshot = record({
+  groups: list(readGroup),
+  totalCount: number,
+  payableAmount: number,
+  totalAmount: number,
+})
+export type CartSnapshot = Read<typeof readCartSnapshot>
 
+const readOperationResult = record({ cartSnapshot: optional(readCartSnapshot), cartCount: number })
 /** The answer of every change of the cart. */
-export interface CartOperationResult {
-  cartSnapshot?: CartSnapshot
-  cartCount?: number
+export type CartOperationResult = Read<typeof readOperationResult>
+
+export async function fetchCartGroupList(isQuiet = false): Promise<CartSnapshot> {
+  return readCartSnapshot(await httpClient.get(`${families.cart}/groupList`, undefined, isQuiet ? quiet : undefined))
 }
 
-export function fetchCartGroupList(isQuiet = false): Promise<CartSnapshot> {
-  return httpClient.get(`${families.cart}/groupList`, undefined, isQuiet ? quiet : undefined)
+async function change(path: string, body: object): Promise<CartOperationResult> {
+  return readOperationResult(await httpClient.post(`${families.cart}/${path}`, body, quiet))
 }
 
-export function addToCart({ skuId, quantity }: { skuId: string; quantity: number }): Promise<CartOperationResult> {
-  return httpClient.post(`${families.cart}/add`, { skuId, quantity }, quiet)
-}
+export const addToCart = ({ skuId, quantity }: { skuId: string; quantity: number }): Promise<CartOperationResult> =>
+  change('add', { skuId, quantity })
 
-export function updateCartQuantity({
+export const updateCartQuantity = ({
   id,
   skuId,
   quantity,
@@ -63,13 +72,10 @@ export function updateCartQuantity({
   id: string
   skuId: string
   quantity: number
-}): Promise<CartOperationResult> {
-  return httpClient.post(`${families.cart}/updateQuantity`, { id, skuId, quantity }, quiet)
-}
+}): Promise<CartOperationResult> => change('updateQuantity', { id, skuId, quantity })
 
-export function deleteCartItems(cartItemIds: string[]): Promise<CartOperationResult> {
-  return httpClient.post(`${families.cart}/delete`, { cartItemIds }, quiet)
-}
+export const deleteCartItems = (cartItemIds: string[]): Promise<CartOperationResult> =>
+  change('delete', { cartItemIds })
 
 export function selectCartItems(cartItemIds: string[], checked: boolean): Promise<unknown> {
   return httpClient.post(`${families.cart}/select`, { cartItemIds, all: false, checked })
@@ -77,9 +83,4 @@ export function selectCartItems(cartItemIds: string[], checked: boolean): Promis
 
 export function selectCartItem(cartItemId: string, checked: boolean): Promise<unknown> {
   return selectCartItems([cartItemId], checked)
-}
-
-/** Whole pieces that can be had. */
-export function cartAvailableQuantity(item: Pick<CartItem, 'availableQty'>): number {
-  return Math.max(0, Math.floor(toFiniteNumber(item.availableQty)))
 }

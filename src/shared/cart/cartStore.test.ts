@@ -2,26 +2,25 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
-import type { CartItem, CartSnapshot } from './cart'
+import { readCartItem, readCartSnapshot, type CartItem, type CartSnapshot } from './cart'
 import { useCartStore } from './cartStore'
 
-const line = (id: string, more: Partial<CartItem> = {}): CartItem => ({
-  id,
-  skuId: `sku${id}`,
-  spuId: 'flour',
-  productName: '',
-  specName: '',
-  mainImage: '',
-  unitPrice: 2.5,
-  quantity: 1,
-  checked: true,
-  available: true,
-  ...more,
-})
-const snapshot = (...items: CartItem[]): CartSnapshot => ({
-  totalCount: items.reduce((sum, item) => sum + item.quantity, 0),
-  groups: items.map((item) => ({ supplierId: item.id, shopId: item.id, shopName: '', items: [item] })),
-})
+const line = (id: string, more: Partial<CartItem> = {}): CartItem =>
+  readCartItem({
+    id,
+    skuId: `sku${id}`,
+    spuId: 'flour',
+    unitPrice: 2.5,
+    quantity: 1,
+    checked: true,
+    available: true,
+    ...more,
+  })
+const snapshot = (...items: CartItem[]): CartSnapshot =>
+  readCartSnapshot({
+    totalCount: items.reduce((sum, item) => sum + item.quantity, 0),
+    groups: items.map((item) => ({ supplierId: item.id, shopId: item.id, items: [item] })),
+  })
 
 let undo = () => {}
 let cart: ReturnType<typeof useCartStore>

@@ -2,18 +2,8 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { sameBuyer } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
-import { toFiniteNumber, toText } from '@/base/values'
 import type { CartItem, CartOperationResult, CartSnapshot } from './cart'
-import {
-  cartItemIdOf,
-  cartItemPrice,
-  cartItemQuantity,
-  cartItemsOf,
-  isCartItemAvailable,
-  isCartItemSelected,
-  snapshotTotalCount,
-  sumOf,
-} from './cartLines'
+import { cartItemsOf, isCartItemSelected, snapshotTotalCount, sumOf } from './cartLines'
 
 /** What the buyer did to one line. */
 interface LineEdit {
@@ -43,9 +33,7 @@ function withEdits(snapshot: CartSnapshot, edits: readonly LineEdit[]): CartSnap
   const groups = snapshot.groups.map((group) => ({
     ...group,
     totalQty: undefined, // counted before the edits
-    items: cartItemsOf([group])
-      .filter((item) => !removed.has(cartItemIdOf(item)))
-      .map((item) => ({ ...item, ...changed.get(cartItemIdOf(item)) })),
+    items: group.items.filter(({ id }) => !removed.has(id)).map((item) => ({ ...item, ...changed.get(item.id) })),
   }))
   return { ...snapshot, totalCount: undefined, groups: groups.filter((group) => group.items.length) }
 }
@@ -71,15 +59,15 @@ export const useCartStore = defineStore('cart', () => {
 
   const cartGroups = computed(() => cartList.value.groups)
   const items = computed(() => cartItemsOf(cartGroups.value))
-  const availableItems = computed(() => items.value.filter(isCartItemAvailable))
+  const availableItems = computed(() => items.value.filter(({ available }) => available))
   const selectedItems = computed(() => items.value.filter(isCartItemSelected))
 
   const quantitiesBy = (key: 'spuId' | 'skuId') =>
     computed(() => {
       const quantities = new Map<string, number>()
       for (const item of items.value) {
-        const id = toText(item[key])
-        quantities.set(id, (quantities.get(id) ?? 0) + cartItemQuantity(item))
+        const id = item[key]
+        quantities.set(id, (quantities.get(id) ?? 0) + item.quantity)
       }
       return quantities
     })
@@ -109,35 +97,35 @@ export const useCartStore = defineStore('cart', () => {
   }
 
   /** False when a newer one is held. */
-  function take(snapshot: CartSnapshot | null | undefined, leftAt: number): boolean {
+  function take(snapshot: CartSnapshot, leftAt: number): boolean {
     const isNews = leftAt >= knownAt
     if (isNews) {
       knownAt = leftAt
       isLoaded.value = true
-      serverCart.value = snapshot?.groups ? snapshot : emptyCart
+      serverCart.value = snapshot
       edits.value = edits.value.filter((edit) => edit.answeredAt > leftAt)
     }
     recount()
     return isNews
   }
 
-  function setCartList(snapshot: CartSnapshot | null | undefined, request: CartRequest) {
+  function setCartList(snapshot: CartSnapshot, request: CartRequest) {
     if (request.isSameBuyer()) take(snapshot, request.leftAt)
   }
 
   /** False when only another load can show what the server did: this answer brought no cart, or one that is outdated. */
-  function setCartOperationResult(result: CartOperationResult | null | undefined, request: CartRequest): boolean {
+  function setCartOperationResult(result: CartOperationResult | undefined, request: CartRequest): boolean {
     if (!request.isSameBuyer()) return true
     const answeredAt = ++moment
     const snapshot = result?.cartSnapshot
-    const lines = new Map(cartItemsOf(snapshot?.groups ?? []).map((item) => [cartItemIdOf(item), item]))
+    const lines = new Map(cartItemsOf(snapshot?.groups ?? []).map((item) => [item.id, item]))
     edits.value = edits.value.map((edit) => {
       if (!request.edits.includes(edit)) return edit
       const line = typeof edit.change === 'object' && 'quantity' in edit.change && lines.get(edit.id)
       return { ...edit, answeredAt, change: line ? withoutTick(line) : edit.change }
     })
     if (!snapshot) {
-      setTotalCount(toFiniteNumber(result?.cartCount, totalCount.value))
+      setTotalCount(result?.cartCount ?? totalCount.value)
       return false
     }
     const isTaken = take(snapshot, request.leftAt)
@@ -153,13 +141,16 @@ export const useCartStore = defineStore('cart', () => {
   }
 
   function editLines(change: LineEdit['change'], concerns: (item: CartItem) => boolean): CartRequest {
-    const made = items.value.filter(concerns).map((item) => ({ id: cartItemIdOf(item), change, answeredAt: Infinity }))
+    const made = items.value.filter(concerns).map((item) => ({ id: item.id, change, answeredAt: Infinity }))
     edits.value = [...edits.value, ...made]
     recount()
     return startRequest(made)
   }
 
-  const isOneOf = (ids: readonly string[]) => (item: CartItem) => ids.includes(cartItemIdOf(item))
+  const isOneOf =
+    (ids: readonly string[]) =>
+    ({ id }: CartItem) =>
+      ids.includes(id)
 
   return {
     cartList,
@@ -168,15 +159,15 @@ export const useCartStore = defineStore('cart', () => {
     itemCount,
     cartGroups,
     productQuantityMap,
-    selectedCount: computed(() => sumOf(selectedItems.value, cartItemQuantity)),
-    totalPrice: computed(() => sumOf(selectedItems.value, (item) => cartItemPrice(item) * cartItemQuantity(item))),
+    selectedCount: computed(() => sumOf(selectedItems.value, ({ quantity }) => quantity)),
+    totalPrice: computed(() => sumOf(selectedItems.value, ({ unitPrice, quantity }) => unitPrice * quantity)),
     isAllSelected: computed(
       () => availableItems.value.length > 0 && selectedItems.value.length === availableItems.value.length,
     ),
     canCheckout: computed(() => selectedItems.value.length > 0),
     getCartCount: () => totalCount.value,
-    getSkuQuantity: (skuId: unknown) => skuQuantityMap.value.get(toText(skuId)) ?? 0,
-    getProductQuantity: (spuId: unknown) => productQuantityMap.value.get(toText(spuId)) ?? 0,
+    getSkuQuantity: (skuId: string) => skuQuantityMap.value.get(skuId) ?? 0,
+    getProductQuantity: (spuId: string) => productQuantityMap.value.get(spuId) ?? 0,
 
     startRequest: () => startRequest(),
     setCartList,
@@ -186,10 +177,10 @@ export const useCartStore = defineStore('cart', () => {
     updateItemQuantity: (id: string, quantity: number) => editLines({ quantity }, isOneOf([id])),
     /** A line that can't be bought can't be ticked either; unticking always works. */
     updateItemChecked: (id: string, checked: boolean) =>
-      editLines({ checked }, (item) => isOneOf([id])(item) && (!checked || isCartItemAvailable(item))),
+      editLines({ checked }, (item) => isOneOf([id])(item) && (!checked || item.available)),
     updateSupplierChecked: (ids: readonly string[], checked: boolean) =>
-      editLines({ checked }, (item) => isOneOf(ids)(item) && isCartItemAvailable(item)),
-    updateAllChecked: (checked: boolean) => editLines({ checked }, isCartItemAvailable),
+      editLines({ checked }, (item) => isOneOf(ids)(item) && item.available),
+    updateAllChecked: (checked: boolean) => editLines({ checked }, ({ available }) => available),
     removeCartItems: (ids: readonly string[]) => editLines('removed', isOneOf(ids)),
 
     clearCart() {

@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { buildCdnThumbnailUrl } from '@/base/media/cdn'
-import { isSameId } from '@/base/values'
 import { after } from '@/host/clock'
 import { toast } from '@/host/ui'
 import {
@@ -124,7 +123,7 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
     [() => props.visible, () => props.product],
     ([visible, next], [wasVisible]) => {
       if (!visible) return
-      if (wasVisible && isSameId(next?.id, product.value?.id)) refresh()
+      if (wasVisible && next && next.id === product.value?.id) refresh()
       else open()
     },
     { immediate: true },

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { readCoupon } from './coupons'
 import {
   buildCouponViewModel,
   couponSummaryText,
@@ -12,15 +13,15 @@ const now = new Date(2024, 2, 1, 12).getTime()
 it('draws every kind of coupon record as one card', () => {
   expect(
     buildCouponViewModel(
-      {
-        id: '7',
-        couponType: 2,
+      readCoupon({
+        id: 7,
+        couponType: '2',
         discountRate: 0.85,
         thresholdType: 1,
-        minAmount: 99.9,
+        minAmount: '99.9',
         scopeType: 3,
         claimableCount: 2,
-      },
+      }),
       { now },
     ),
   ).toMatchObject({
@@ -33,7 +34,7 @@ it('draws every kind of coupon record as one card', () => {
     claimableCount: 2,
   })
   const held = { id: '7', couponId: '8', discountAmount: 3.456, validStart: '2024-03-01', validEnd: '2024-03-09' }
-  expect(buildCouponViewModel(held, { instanceId: 0, userCoupon: true })).toMatchObject({
+  expect(buildCouponViewModel(readCoupon(held), { instanceId: '0', userCoupon: true })).toMatchObject({
     id: '0',
     value: '3.46',
     unit: '元',
@@ -49,7 +50,7 @@ it.each([
   [{ validityType: 3, validDays: 7 }, '领取后次日7天有效'],
   [{ validityType: 2, validDays: 0, validityDesc: ' 长期有效 ' }, '长期有效'],
 ])('%j is valid: %s', (coupon, text) => {
-  expect(formatCouponValidity(coupon, now)).toBe(text)
+  expect(formatCouponValidity(readCoupon(coupon), now)).toBe(text)
 })
 
 it('believes no moment that does not exist', () => {
@@ -66,12 +67,12 @@ it.each([
   [{ id: '1', discountAmount: 10, thresholdType: 0 }, '无门槛减10'],
   [{ discountAmount: 10 }, ''],
 ])('%j is %s on a product card', (coupon, text) => {
-  expect(couponSummaryText(coupon)).toBe(text)
+  expect(couponSummaryText(readCoupon(coupon))).toBe(text)
 })
 
 it('counts a claim only when the answer is about it and whole', () => {
   expect(isCouponClaimConfirmed({ couponId: '1', claimedCount: 3 }, '1', 3)).toBe(true)
   expect(isCouponClaimConfirmed({ couponId: '1', claimedCount: 2 }, '1', 3)).toBe(false)
   expect(isCouponClaimConfirmed({ couponId: '2', claimedCount: 3 }, '1', 3)).toBe(false)
-  expect(isCouponClaimConfirmed(null, '1', 3)).toBe(false)
+  expect(isCouponClaimConfirmed({ couponId: '', claimedCount: 0 }, '1', 3)).toBe(false)
 })

@@ -1,5 +1,4 @@
 import { formatDateTime, parseDate } from '@/base/format'
-import { toNumberOrNull, toText, toTrimmedText } from '@/base/values'
 import { now as currentTime } from '@/host/clock'
 import type { CouponClaimResult, CouponRecord } from './coupons'
 
@@ -17,123 +16,100 @@ export interface CouponViewModel {
   claimableCount: number
 }
 
-type Coupon = Partial<CouponRecord>
-
-export function couponIdText(value: unknown): string {
-  return typeof value === 'number' && Number.isFinite(value) ? String(value) : toTrimmedText(value)
-}
-
-export function positiveIntegerOrZero(value: unknown): number {
-  const number = toNumberOrNull(value) ?? 0
-  return Number.isInteger(number) && number > 0 ? number : 0
-}
-
 /** At most two decimals, none that say nothing. */
-export function formatCouponAmount(value: unknown): string {
-  return String(Number((toNumberOrNull(value) ?? 0).toFixed(2)))
-}
+export const formatCouponAmount = (amount = 0): string => String(Number(amount.toFixed(2)))
 
 /** Its own id, else that of its template; "" for a record without both. */
-export const couponKey = (coupon: Coupon): string => couponIdText(coupon.id) || couponIdText(coupon.couponId)
+export const couponKey = (coupon: CouponRecord): string => coupon.id || coupon.couponId
 
-const isDiscount = (coupon: Coupon) => Number(coupon.couponType) === 2
+const isDiscount = (coupon: CouponRecord) => coupon.couponType === 2
 
-export function couponValueOf(coupon: Coupon): Pick<CouponViewModel, 'value' | 'unit'> {
+export function couponValueOf(coupon: CouponRecord): Pick<CouponViewModel, 'value' | 'unit'> {
   return isDiscount(coupon)
-    ? { value: formatCouponAmount((toNumberOrNull(coupon.discountRate) ?? 0) * 10), unit: '折' }
+    ? { value: formatCouponAmount((coupon.discountRate ?? 0) * 10), unit: '折' }
     : { value: formatCouponAmount(coupon.discountAmount), unit: '元' }
 }
 
-export function couponThresholdText(coupon: Coupon): string {
-  const told = toTrimmedText(coupon.thresholdDesc)
-  if (told) return told
-  const type = toNumberOrNull(coupon.thresholdType)
-  if (type === 0) return '无门槛'
-  const hasAmount = type === 1 && toNumberOrNull(coupon.minAmount) !== null
-  return hasAmount ? `满${formatCouponAmount(coupon.minAmount)}可使用` : ''
+export function couponThresholdText(coupon: CouponRecord): string {
+  const { thresholdDesc, thresholdType, minAmount } = coupon
+  if (thresholdDesc) return thresholdDesc
+  if (thresholdType === 0) return '无门槛'
+  return thresholdType === 1 && minAmount !== undefined ? `满${formatCouponAmount(minAmount)}可使用` : ''
 }
 
 const scopeTexts: Record<number, string> = { 1: '全场通用', 2: '指定品类', 3: '指定商品' }
 
-export function couponScopeText(coupon: Coupon): string {
-  return toTrimmedText(coupon.scopeDesc) || (scopeTexts[Number(coupon.scopeType)] ?? '')
+export function couponScopeText(coupon: CouponRecord): string {
+  return coupon.scopeDesc || (scopeTexts[coupon.scopeType ?? 0] ?? '')
 }
 
 /** "YYYY-MM-DD HH:mm:ss" when the text is such a moment and exists, else "". */
-export function normalizeCouponDateTime(value: unknown): string {
-  const [, date = '', time = ''] = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d:\d\d)$/.exec(toTrimmedText(value)) ?? []
-  const text = `${date} ${time}`
-  return date && formatDateTime(text) === text ? text : ''
+export function normalizeCouponDateTime(text: string): string {
+  const [, date = '', time = ''] = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d:\d\d)$/.exec(text) ?? []
+  const moment = `${date} ${time}`
+  return date && formatDateTime(moment) === moment ? moment : ''
 }
 
-export function couponDatePart(value: unknown): string {
-  return /^(\d{4}-\d\d-\d\d)(?=$|[ T])/.exec(toTrimmedText(value))?.[1] ?? ''
+export function couponDatePart(text: string): string {
+  return /^(\d{4}-\d\d-\d\d)(?=$|[ T])/.exec(text)?.[1] ?? ''
 }
 
-export const couponMinuteText = (value: unknown): string => normalizeCouponDateTime(value).slice(0, 16)
+export const couponMinuteText = (text: string): string => normalizeCouponDateTime(text).slice(0, 16)
 
 /** `now` is in ms. */
-export function isCouponNotStarted(coupon: Coupon, now = currentTime()): boolean {
+export function isCouponNotStarted(coupon: CouponRecord, now = currentTime()): boolean {
   const start = normalizeCouponDateTime(coupon.validStart)
   return start !== '' && now < parseDate(start).getTime()
 }
 
-export function couponStartText(coupon: Coupon): string {
+export function couponStartText(coupon: CouponRecord): string {
   const start = couponMinuteText(coupon.validStart)
   return start && `${start} 可用`
 }
 
-export function couponEndText(coupon: Coupon): string {
+export function couponEndText(coupon: CouponRecord): string {
   const end = couponMinuteText(coupon.validEnd)
   if (end) return `${end} 到期`
   const day = couponDatePart(coupon.validEnd)
   return day && `有效期至${day}`
 }
 
-export function couponPeriodText(coupon: Coupon): string {
+export function couponPeriodText(coupon: CouponRecord): string {
   const start = couponDatePart(coupon.validStart)
   const end = couponDatePart(coupon.validEnd)
   if (!end) return ''
   return start ? `${start}至${end}有效` : `有效期至${end}`
 }
 
-export function formatCouponValidity(coupon: Coupon, now = currentTime()): string {
-  const type = Number(coupon.validityType)
-  const days = positiveIntegerOrZero(coupon.validDays)
-  const told = toTrimmedText(coupon.validityDesc)
-  if (type === 1) {
+export function formatCouponValidity(coupon: CouponRecord, now = currentTime()): string {
+  const { validityType, validDays, validityDesc } = coupon
+  if (validityType === 1) {
     if (isCouponNotStarted(coupon, now)) return couponStartText(coupon)
-    return normalizeCouponDateTime(coupon.validEnd) ? couponEndText(coupon) : couponPeriodText(coupon) || told
+    return normalizeCouponDateTime(coupon.validEnd) ? couponEndText(coupon) : couponPeriodText(coupon) || validityDesc
   }
-  if (days && type === 2) return `领取后${days}天有效`
-  if (days && type === 3) return `领取后次日${days}天有效`
-  return told
+  if (validDays && validityType === 2) return `领取后${validDays}天有效`
+  if (validDays && validityType === 3) return `领取后次日${validDays}天有效`
+  return validityDesc
 }
 
 /** For the small tag of a product card. */
-export function couponSummaryText(coupon: Coupon | null | undefined): string {
+export function couponSummaryText(coupon: CouponRecord | undefined): string {
   if (!coupon || !couponKey(coupon)) return ''
-  const told = toTrimmedText(coupon.couponDisplayDesc)
-  if (told) return told
+  if (coupon.couponDisplayDesc) return coupon.couponDisplayDesc
   const { value } = couponValueOf(coupon)
-  const from = Number(coupon.thresholdType) === 1 ? `满${formatCouponAmount(coupon.minAmount)}` : ''
+  const from = coupon.thresholdType === 1 ? `满${formatCouponAmount(coupon.minAmount)}` : ''
   if (isDiscount(coupon)) return from ? `${from}享${value}折` : `无门槛${value}折`
   return from ? `${from}-${value}` : `无门槛减${value}`
 }
 
 /** Whether the answer of a claim says that this coupon was handed out, and all copies of it. */
-export function isCouponClaimConfirmed(
-  claimed: Partial<CouponClaimResult> | null | undefined,
-  couponId: string,
-  count: number,
-): boolean {
-  if (!claimed || !couponId || !positiveIntegerOrZero(count)) return false
-  return couponIdText(claimed.couponId) === couponId && positiveIntegerOrZero(claimed.claimedCount) === count
+export function isCouponClaimConfirmed(claimed: CouponClaimResult, couponId: string, count: number): boolean {
+  return couponId !== '' && count > 0 && claimed.couponId === couponId && claimed.claimedCount === count
 }
 
 export interface CouponViewOptions {
   /** the id of the held coupon */
-  instanceId?: unknown
+  instanceId?: string
   /** shown as it stands, even when empty */
   validityText?: string
   /** a coupon that the buyer holds: its period counts, not the rule it was issued by */
@@ -142,16 +118,16 @@ export interface CouponViewOptions {
   now?: number
 }
 
-export function buildCouponViewModel(coupon: Coupon, options: CouponViewOptions = {}): CouponViewModel {
+export function buildCouponViewModel(coupon: CouponRecord, options: CouponViewOptions = {}): CouponViewModel {
   const { instanceId, userCoupon, now } = options
   return {
-    id: couponIdText(instanceId ?? coupon.id ?? coupon.couponId),
-    name: toText(coupon.couponName).trim() || '优惠券',
+    id: instanceId || couponKey(coupon),
+    name: coupon.couponName || '优惠券',
     ...couponValueOf(coupon),
     thresholdText: couponThresholdText(coupon),
     scopeText: couponScopeText(coupon),
     validityText: options.validityText ?? (userCoupon ? couponPeriodText(coupon) : formatCouponValidity(coupon, now)),
-    description: toTrimmedText(coupon.description),
-    claimableCount: positiveIntegerOrZero(coupon.claimableCount),
+    description: coupon.description,
+    claimableCount: coupon.claimableCount,
   }
 }

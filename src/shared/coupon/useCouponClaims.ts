@@ -6,14 +6,14 @@ import { sendOnce } from '@/base/request/sendOnce'
 import { showError } from '@/base/request/showError'
 import { toast } from '@/host/ui'
 import { claimCoupon, fetchUserCouponPage, type CouponClaimResult, type CouponRecord } from './coupons'
-import { couponIdText, couponKey, isCouponClaimConfirmed, positiveIntegerOrZero } from './couponView'
+import { couponKey, isCouponClaimConfirmed } from './couponView'
 
 /** Among the newest of the buyer's coupons all copies of a claim must be, beside those that were there before. */
 async function findClaimed(coupon: CouponRecord, count: number): Promise<CouponClaimResult | undefined> {
   const couponId = couponKey(coupon)
   const { list } = await fetchUserCouponPage({ pageNum: 1, pageSize: 50, count: true, status: 0 })
-  const held = list.filter((one) => couponIdText(one.couponId) === couponId).length
-  const isClaimed = held >= count + positiveIntegerOrZero(coupon.claimedCount)
+  const held = list.filter((one) => one.couponId === couponId).length
+  const isClaimed = held >= count + coupon.claimedCount
   return isClaimed ? { couponId, claimedCount: count } : undefined
 }
 
@@ -29,7 +29,7 @@ export function useCouponClaims({ reload, staleText }: { reload: () => Promise<b
     const id = couponKey(coupon)
     if (!id || receivingIds.has(id) || claimedIds.has(id)) return
     const isSameBuyer = sameBuyer()
-    const count = positiveIntegerOrZero(coupon.claimableCount)
+    const count = coupon.claimableCount
     receivingIds.add(id)
     try {
       const claimed = await sendOnce(`coupon ${id}`, {

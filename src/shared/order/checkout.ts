@@ -1,7 +1,7 @@
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
 import { resolveCdnUrl } from '@/base/media/cdn'
-import { toFiniteNumber, toText } from '@/base/values'
-import type { CouponRecord } from '@/shared/coupon/coupons'
+import { flag, list, notNegative, number, oneOf, record, required, text, trimmedText, type Read } from '@/base/records'
+import { couponFields, couponIdText } from '@/shared/coupon/coupons'
 
 export interface CheckoutLine {
   skuId: string
@@ -19,92 +19,109 @@ export type CheckoutSource = { source: 1; cartItemIds: string[] } | { source: 2;
 
 export type CheckoutPreviewRequest = CheckoutSource & CouponSelection & { addressId?: string; remark?: string }
 
-export interface CheckoutItem {
+const readItem = record({
   /** of the cart line */
-  id?: string
-  skuId: string
-  spuId?: string
-  productName?: string
-  specName?: string
-  mainImage?: string
-  unitPrice?: number
-  quantity?: number
-}
+  id: text,
+  skuId: text,
+  spuId: text,
+  productName: trimmedText,
+  specName: trimmedText,
+  mainImage: text,
+  unitPrice: notNegative,
+  quantity: notNegative,
+})
+export type CheckoutItem = Read<typeof readItem>
+
+/** Only what the server calls unavailable is: some answers say nothing of it. */
+const unlessFalse = (value: unknown): boolean => value !== false
+
+const readGroup = record({
+  supplierId: text,
+  shopId: text,
+  shopName: trimmedText,
+  supplierName: trimmedText,
+  shopLogo: text,
+  supplierLogo: text,
+  available: unlessFalse,
+  unavailableReasons: list(trimmedText),
+  items: list(readItem),
+})
 /** What one shop delivers. */
-export interface CheckoutGroup {
-  supplierId?: string
-  shopId?: string
-  shopName?: string
-  supplierName?: string
-  shopLogo?: string
-  supplierLogo?: string
-  available?: boolean
-  unavailableReasons?: string[]
-  items?: CheckoutItem[]
-}
-export interface PreviewCouponOption extends CouponRecord {
-  userCouponId: string
-  available?: number
-  unavailableReason?: string
-  selected?: number
-  mutexConfirmationRequired?: number
+export type CheckoutGroup = Read<typeof readGroup>
+
+const readCouponOption = record({
+  ...couponFields,
+  userCouponId: couponIdText,
+  available: flag,
+  unavailableReason: trimmedText,
+  selected: flag,
+  mutexConfirmationRequired: flag,
   /** what the server expects it to save */
-  projectedCouponAmount?: number
-}
-export interface CheckoutPreview {
-  available?: boolean
-  fulfillmentMessage?: string
-  unavailableItems?: { skuId?: string; unavailableReason?: string }[]
-  groups?: CheckoutGroup[]
-  couponOptions?: PreviewCouponOption[]
-  couponSelectionMode?: CouponSelectionMode
-  userCouponId?: string
-  mutexConfirmationRequired?: number
-  promotionQuoteToken?: string
-  itemAmount?: number
-  freightAmount?: number
-  activityAmount?: number
-  couponAmount?: number
-  payableAmount?: number
-}
+  projectedCouponAmount: number,
+})
+export type PreviewCouponOption = Read<typeof readCouponOption>
+
+export const readPreview = required(
+  record({
+    available: unlessFalse,
+    fulfillmentMessage: trimmedText,
+    unavailableItems: list(record({ skuId: text, unavailableReason: trimmedText })),
+    groups: list(readGroup),
+    couponOptions: list(readCouponOption),
+    couponSelectionMode: oneOf(1, 2, 3),
+    userCouponId: couponIdText,
+    mutexConfirmationRequired: flag,
+    promotionQuoteToken: text,
+    itemAmount: notNegative,
+    freightAmount: notNegative,
+    activityAmount: notNegative,
+    couponAmount: notNegative,
+    payableAmount: notNegative,
+  }),
+)
+export type CheckoutPreview = Read<typeof readPreview>
+
 export type SubmitOrderRequest = CheckoutPreviewRequest & {
   promotionQuoteToken?: string
   /** the same id never makes a second order */
   requestId: string
   expectedAmount: number
 }
-export interface SubmitOrderResult {
-  orderId: string
-  failureMessage?: string
-  needPayment?: number | string | null
-}
-export interface OrderSaga {
-  orderId?: string
+export const readSubmitResult = record({
+  orderId: text,
+  failureMessage: trimmedText,
+  /** An order whose payment nobody mentions has to be paid; 0 and an empty value say that it is paid for. */
+  needPayment: (value) => value === undefined || Number(value) !== 0,
+})
+export type SubmitOrderResult = Read<typeof readSubmitResult>
+
+export const readSaga = record({
+  orderId: text,
   /** "COMPLETED" once the order exists */
-  sagaStatus?: string
-  failureMessage?: string
-}
+  sagaStatus: text,
+  failureMessage: trimmedText,
+})
+export type OrderSaga = Read<typeof readSaga>
 
 /** A chosen coupon goes along only in mode 2, and mode 2 needs one. */
-export function buildCouponSelectionParams(mode: unknown, userCouponId?: string | null): CouponSelection {
+export function buildCouponSelectionParams(mode?: CouponSelectionMode, userCouponId?: string): CouponSelection {
   if (mode === 2) return userCouponId ? { couponSelectionMode: 2, userCouponId } : {}
   return mode === 1 || mode === 3 ? { couponSelectionMode: mode } : {}
 }
 
-const orPlaceholder = (key: string | undefined) => resolveCdnUrl(key) || IMAGE_PLACEHOLDER_PATH
-const notNegative = (value: unknown) => Math.max(0, toFiniteNumber(value))
+const orPlaceholder = (key: string) => resolveCdnUrl(key) || IMAGE_PLACEHOLDER_PATH
 
-/** How the confirmation reads the shops and lines of a preview. */
+/** How the confirmation shows the shops and lines of a preview. */
 export const orderConfirmAccessors = {
-  getGroupItems: (group: CheckoutGroup) => group.items ?? [],
+  getGroupItems: (group: CheckoutGroup) => group.items,
   /** also the key of the shop's remark */
-  getGroupSupplierId: (group: CheckoutGroup) => toText(group.supplierId || group.shopId),
+  getGroupSupplierId: (group: CheckoutGroup) => group.supplierId || group.shopId,
   getGroupSupplierName: (group: CheckoutGroup) => group.shopName || group.supplierName || '店铺',
   getGroupSupplierLogo: (group: CheckoutGroup) => orPlaceholder(group.shopLogo || group.supplierLogo),
-  getCartItemId: (item: CheckoutItem) => toText(item.id),
+  getCartItemId: (item: CheckoutItem) => item.id,
   getCartItemImage: (item: CheckoutItem) => orPlaceholder(item.mainImage),
   getCartItemName: (item: CheckoutItem) => item.productName || '商品',
-  getCartItemSpec: (item: CheckoutItem) => item.specName ?? '',
-  getCartItemPrice: (item: CheckoutItem) => notNegative(item.unitPrice),
-  getCartItemQuantity: (item: CheckoutItem) => notNegative(item.quantity),
+  getCartItemSpec: (item: CheckoutItem) => item.specName,
+  getCartItemPrice: (item: CheckoutItem) => item.unitPrice,
+  getCartItemQuantity: (item: CheckoutItem) => item.quantity,
 }

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { forgetBuyerMemory } from '@/base/login/buyerMemory'
 import type { Address } from '@/shared/address/address'
-import type { CheckoutPreview } from './checkout'
+import { readPreview } from './checkout'
 import { handOverCartCheckout, isPricedFor, takeCartCheckout } from './checkoutHandOff'
 import { mergeCheckoutUnavailableMessage } from './checkoutUnavailable'
 
 const address = (addressId: string) => ({ addressId }) as Address
-const preview: CheckoutPreview = { payableAmount: 12.5 }
+const preview = readPreview({ payableAmount: 12.5 })
 const handOver = () => handOverCartCheckout({ cartItemIds: ['3', '1', '1'], address: address('7'), preview })
 
 beforeEach(() => vi.useFakeTimers())
@@ -35,7 +35,7 @@ it('takes the address of the phone for no address', () => {
   expect(isPricedFor({ items: [], address: null, preview }, address('7'))).toBe(false)
 })
 
-test.each<[preview: CheckoutPreview, text: string]>([
+test.each<[preview: object, text: string]>([
   [{}, '部分商品暂不可结算，请调整后重试'],
   [
     {
@@ -49,5 +49,5 @@ test.each<[preview: CheckoutPreview, text: string]>([
     '库存不足\n未达 起送价；还差10元',
   ],
 ])('joins the reasons without repeating one', (given, text) => {
-  expect(mergeCheckoutUnavailableMessage(given)).toBe(text)
+  expect(mergeCheckoutUnavailableMessage(readPreview(given))).toBe(text)
 })

@@ -1,5 +1,4 @@
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
-import { toText, toTrimmedId } from '@/base/values'
 import { now } from '@/host/clock'
 import type { Address } from '@/shared/address/address'
 import { hasValidAddressId } from '@/shared/address/savedAddress'
@@ -26,11 +25,9 @@ function oneShotSlot<T extends object>() {
   }
 }
 
-export const toSortedUniqueIds = (ids: readonly unknown[]): string[] =>
-  [...new Set(ids.map((id) => toText(id)))].filter(Boolean).sort()
+export const toSortedUniqueIds = (ids: readonly string[]): string[] => [...new Set(ids)].filter(Boolean).sort()
 
-export const addressIdOf = (address: Pick<Address, 'addressId'> | null | undefined): string =>
-  toTrimmedId(address?.addressId)
+export const addressIdOf = (address: Pick<Address, 'addressId'> | null | undefined): string => address?.addressId ?? ''
 
 interface CartCheckoutHandOff {
   cartItemIds: readonly string[]

@@ -1,10 +1,7 @@
-import { toTrimmedText } from '@/base/values'
 import type { CheckoutPreview } from './checkout'
 
 export const hasUnavailableCheckoutParts = (preview: CheckoutPreview): boolean =>
-  preview.available === false ||
-  (preview.groups ?? []).some((group) => group.available === false) ||
-  (preview.unavailableItems ?? []).length > 0
+  !preview.available || preview.groups.some((group) => !group.available) || preview.unavailableItems.length > 0
 
 /** Two texts that differ only in blanks and separators say the same. */
 const comparable = (text: string) =>
@@ -16,14 +13,12 @@ const comparable = (text: string) =>
 /** Why it can't be checked out, one reason a line. The server repeats reasons, also as parts of longer ones. */
 export function mergeCheckoutUnavailableMessage(preview: CheckoutPreview): string {
   const reasons = [
-    ...(preview.groups ?? [])
-      .filter((group) => group.available === false)
-      .flatMap((group) => group.unavailableReasons ?? []),
-    ...(preview.unavailableItems ?? []).map((item) => item.unavailableReason),
+    ...preview.groups.filter((group) => !group.available).flatMap((group) => group.unavailableReasons),
+    ...preview.unavailableItems.map((item) => item.unavailableReason),
     preview.fulfillmentMessage,
   ]
   let kept: { text: string; key: string }[] = []
-  for (const text of reasons.map(toTrimmedText)) {
+  for (const text of reasons) {
     const key = comparable(text)
     if (!key) continue
     kept = kept.filter((other) => !key.includes(other.key))

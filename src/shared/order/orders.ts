@@ -1,119 +1,130 @@
-import type { PageQuery, ServerPage } from '@/base/lists/paging'
+import { pageOf, type PageQuery, type ServerPage } from '@/base/lists/paging'
+import { list, number, numberOr, record, required, strictNumber, text, trimmedText, type Read } from '@/base/records'
 import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
-import type {
-  CheckoutPreview,
-  CheckoutPreviewRequest,
-  OrderSaga,
-  SubmitOrderRequest,
-  SubmitOrderResult,
+import {
+  readPreview,
+  readSaga,
+  readSubmitResult,
+  type CheckoutPreview,
+  type CheckoutPreviewRequest,
+  type OrderSaga,
+  type SubmitOrderRequest,
+  type SubmitOrderResult,
 } from './checkout'
 
-export interface OrderItem {
+export const readOrderItem = record({
   /** sent back as `orderItemId` */
-  id: string
-  subOrderId?: string
-  skuId: string
-  spuId?: string
-  spuName?: string
-  skuSpec?: string
-  skuImage?: string
-  unitPrice?: number
-  quantity?: number
-  shopName?: string
-  packageId?: string
-  packageNo?: string
-  canAftersale?: number
-  availableQuantity?: number
+  id: text,
+  subOrderId: text,
+  skuId: text,
+  spuId: text,
+  spuName: trimmedText,
+  skuSpec: trimmedText,
+  skuImage: trimmedText,
+  unitPrice: number,
+  quantity: numberOr(0),
+  shopName: trimmedText,
+  packageId: text,
+  packageNo: trimmedText,
+  canAftersale: strictNumber,
+  availableQuantity: number,
   /** a bit set: 1 refund only, 2 return and refund */
-  supportedAftersaleTypes?: number
-  canReview?: number
+  supportedAftersaleTypes: number,
+  canReview: strictNumber,
   /** 0 none, 1 reviewed, 2 reviewed again */
-  reviewStatus?: number
-}
-export interface OrderPackage {
-  id: string
-  packageNo?: string
-  packageStatusText?: string
-  warehouseName?: string
-  tempLayerText?: string
-  deliveryMethodText?: string
-  logisticsCompany?: string
-  logisticsNo?: string
-  shipTime?: string
-  createdTime?: string
+  reviewStatus: strictNumber,
+})
+export type OrderItem = Read<typeof readOrderItem>
+
+const readPackage = record({
+  id: text,
+  packageNo: trimmedText,
+  packageStatusText: trimmedText,
+  warehouseName: text,
+  tempLayerText: text,
+  deliveryMethodText: text,
+  logisticsCompany: text,
+  logisticsNo: text,
+  shipTime: text,
+  createdTime: text,
   /** what it holds, in one of three ways */
-  items?: OrderItem[]
-  itemIds?: string[]
-  skuIds?: string[]
-}
-/** One shop's part of an order. `orderId` and `subOrderId` together address it. */
-export interface BuyerOrder {
-  id: string
-  orderId: string
-  subOrderId: string
-  orderNo?: string
-  subOrderNo?: string
-  buyerId?: string
-  buyerType?: number
-  supplierId?: string
-  supplierName?: string
-  supplierLogo?: string
-  shopId?: string
-  shopName?: string
-  shopLogo?: string
-  orderStatus?: number | string
-  orderStatusText?: string
-  payStatus?: number
+  items: list(readOrderItem),
+  itemIds: list(text),
+  skuIds: list(text),
+})
+export type OrderPackage = Read<typeof readPackage>
+
+export const readOrder = record({
+  id: text,
+  orderId: text,
+  subOrderId: text,
+  orderNo: text,
+  subOrderNo: text,
+  buyerId: text,
+  buyerType: number,
+  supplierId: text,
+  supplierName: trimmedText,
+  supplierLogo: trimmedText,
+  shopId: trimmedText,
+  shopName: trimmedText,
+  shopLogo: trimmedText,
+  /** its code or its name */
+  orderStatus: trimmedText,
+  orderStatusText: trimmedText,
+  payStatus: number,
   /** while unpaid */
-  payRemainingSeconds?: number | null
-  totalAmount?: number
-  freightAmount?: number
-  couponAmount?: number
-  activityAmount?: number
-  actualPayAmount?: number
-  paymentMethodText?: string
-  payTypeText?: string
-  deliveryMethodText?: string
-  createdTime?: string
-  updatedTime?: string
-  payTime?: string
-  paidTime?: string
-  shipTime?: string
-  cancelTime?: string
-  receiverName?: string
-  receiverPhone?: string
-  receiverProvince?: string
-  receiverCity?: string
-  receiverDistrict?: string
-  receiverAddress?: string
-  invoiceStatus?: number
-  canInvoice?: number
-  items?: OrderItem[]
-  packages?: OrderPackage[]
-  aftersales?: { id: string; aftersaleNo?: string; aftersaleTypeText?: string; statusText?: string }[]
-}
-export interface OrderStatusTab {
-  orderStatus: number | string
-  orderStatusText: string
-}
+  payRemainingSeconds: number,
+  totalAmount: number,
+  freightAmount: number,
+  couponAmount: number,
+  activityAmount: number,
+  actualPayAmount: number,
+  paymentMethodText: trimmedText,
+  payTypeText: trimmedText,
+  deliveryMethodText: text,
+  createdTime: text,
+  updatedTime: text,
+  payTime: text,
+  paidTime: text,
+  shipTime: text,
+  cancelTime: text,
+  receiverName: text,
+  receiverPhone: text,
+  receiverProvince: text,
+  receiverCity: text,
+  receiverDistrict: text,
+  receiverAddress: text,
+  invoiceStatus: number,
+  canInvoice: strictNumber,
+  items: list(readOrderItem),
+  packages: list(readPackage),
+  aftersales: list(record({ id: text, aftersaleNo: trimmedText, aftersaleTypeText: text, statusText: text })),
+})
+/** One shop's part of an order. `orderId` and `subOrderId` together address it. */
+export type BuyerOrder = Read<typeof readOrder>
+
+/** Its status is a code or a name; "" stands for all orders. */
+const readStatusTab = record({ orderStatus: trimmedText, orderStatusText: trimmedText })
+
 export interface OrderIds {
   orderId: string
   subOrderId?: string
 }
 
 export const orderApi = {
-  checkoutPreview: (request: CheckoutPreviewRequest, options?: RequestOptions): Promise<CheckoutPreview> =>
-    httpClient.post(`${families.order}/checkout/preview`, request, options),
-  submitOrder: (request: SubmitOrderRequest, options?: RequestOptions): Promise<SubmitOrderResult | null> =>
-    httpClient.post(`${families.order}/submitOrder`, request, options),
-  getOrderSaga: (query: { orderId: string }): Promise<OrderSaga | null> =>
-    httpClient.get(`${families.order}/getOrderSaga`, query, quiet),
-  getBuyerOrderDetail: ({ orderId, subOrderId = '' }: OrderIds, options?: RequestOptions): Promise<BuyerOrder> =>
-    httpClient.get(`${families.order}/orderDetail`, { orderId, subOrderId }, options),
-  getList: (query: PageQuery & { orderStatus?: number | string }): Promise<ServerPage<BuyerOrder>> =>
-    httpClient.post(`${families.order}/pageOrders`, query),
-  getStatusList: (): Promise<OrderStatusTab[]> => httpClient.get(`${families.order}/orderStatusList`, undefined, quiet),
+  checkoutPreview: async (request: CheckoutPreviewRequest, options?: RequestOptions): Promise<CheckoutPreview> =>
+    readPreview(await httpClient.post(`${families.order}/checkout/preview`, request, options)),
+  submitOrder: async (request: SubmitOrderRequest, options?: RequestOptions): Promise<SubmitOrderResult> =>
+    readSubmitResult(await httpClient.post(`${families.order}/submitOrder`, request, options)),
+  getOrderSaga: async (query: { orderId: string }): Promise<OrderSaga> =>
+    readSaga(await httpClient.get(`${families.order}/getOrderSaga`, query, quiet)),
+  getBuyerOrderDetail: async ({ orderId, subOrderId = '' }: OrderIds, options?: RequestOptions): Promise<BuyerOrder> =>
+    required(readOrder)(await httpClient.get(`${families.order}/orderDetail`, { orderId, subOrderId }, options)),
+  getList: async (query: PageQuery & { orderStatus?: string }): Promise<ServerPage<BuyerOrder>> =>
+    pageOf(readOrder)(await httpClient.post(`${families.order}/pageOrders`, query)),
+  getStatusList: async () =>
+    list(readStatusTab)(await httpClient.get(`${families.order}/orderStatusList`, undefined, quiet)),
   cancelOrder: (body: OrderIds & { buyerId?: string; reason: string }): Promise<unknown> =>
     httpClient.post(`${families.order}/cancelOrder`, body),
   confirmReceipt: (body: OrderIds): Promise<unknown> => httpClient.post(`${families.order}/confirmReceipt`, body),

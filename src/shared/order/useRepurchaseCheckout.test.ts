@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
+import { readPreview } from './checkout'
 import { takeRepurchaseCheckout } from './checkoutHandOff'
 import { useRepurchaseCheckout } from './useRepurchaseCheckout'
 
@@ -46,10 +47,10 @@ beforeEach(() => {
 afterEach(() => undo())
 
 const lines = [
-  { skuId: '1', quantity: '2.7' },
+  { skuId: '1', quantity: 2.7 },
   { skuId: '2', quantity: 0.5 },
   { skuId: '', quantity: 1 },
-  { skuId: 3, quantity: 1 },
+  { skuId: '3', quantity: 1 },
 ]
 
 test('whole lines are priced and handed over once, also without an address', async () => {
@@ -62,7 +63,7 @@ test('whole lines are priced and handed over once, also without an address', asy
   ]
   expect(previews).toEqual([{ source: 2, items }])
   expect(opened).toEqual(['/pages/order/confirm?checkoutMode=repurchase&checkoutId=c1'])
-  expect(takeRepurchaseCheckout()).toEqual({ items, address: null, preview: answers.preview })
+  expect(takeRepurchaseCheckout()).toEqual({ items, address: null, preview: readPreview(answers.preview) })
 
   expect(await result.prepareRepurchaseAndNavigate([{ skuId: '1', quantity: 0 }])).toBe(false)
   expect(said).toEqual(['订单商品信息缺失，暂时无法再次购买'])

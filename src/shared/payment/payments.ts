@@ -1,3 +1,4 @@
+import { number, oneOf, record, required, text, trimmedText, type Read } from '@/base/records'
 import { httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 
@@ -11,45 +12,54 @@ export interface CreatePaymentRequest {
   /** absent: all unpaid parts of the order */
   subOrderId?: string
 }
-/** What opens the outside cashier. */
-export interface PayParams {
-  url?: string
-  path?: string
-  forwardAppId?: string
-  miniProgramUserName?: string
-  miniProgramType?: number
-}
-export interface CreatePaymentResult {
-  paymentNo: string
-  payMethod?: number
-  orderNo?: string
-  payAmount?: number
-  forwardAppId?: string
-  payParams?: PayParams | null
-}
-export interface PaymentResult {
-  paymentNo: string
-  payStatus?: number
-  orderNo?: string
-  payAmount?: number
-  failReason?: string
-  payMethod?: number
-}
+export const readCreatedPayment = record({
+  paymentNo: trimmedText,
+  payMethod: oneOf(1, 2),
+  orderNo: text,
+  payAmount: number,
+  forwardAppId: text,
+  /** what opens the outside cashier */
+  payParams: record({
+    url: text,
+    path: text,
+    forwardAppId: text,
+    miniProgramUserName: text,
+    /** release, test or preview version */
+    miniProgramType: oneOf(0, 1, 2),
+  }),
+})
+export type CreatePaymentResult = Read<typeof readCreatedPayment>
+
+const readResult = record({
+  paymentNo: trimmedText,
+  /** 0 unpaid, 1 under way, 2 paid, 3 failed, 4 refunded; absent when the server can't say */
+  payStatus: oneOf(0, 1, 2, 3, 4),
+  orderNo: text,
+  payAmount: number,
+  failReason: trimmedText,
+  payMethod: oneOf(1, 2),
+})
+export type PaymentResult = Read<typeof readResult>
+
 export type PaymentStatus = 'PENDING' | 'SUCCESS' | 'FAILED' | 'REFUNDED'
 
 /** ms: a buyer who is about to pay waits for it, and can decide himself when it does not come. */
 const RESULT_PATIENCE = 10_000
 
 export const paymentApi = {
-  createPayment: (body: CreatePaymentRequest): Promise<CreatePaymentResult | null> =>
-    httpClient.post(`${families.order}/createPayment`, body),
-  queryPaymentResult: (paymentNo: string): Promise<PaymentResult> =>
-    httpClient.get(`${families.order}/cashier/getPaymentResult`, { paymentNo }, { ...quiet, timeout: RESULT_PATIENCE }),
+  createPayment: async (body: CreatePaymentRequest): Promise<CreatePaymentResult> =>
+    readCreatedPayment(await httpClient.post(`${families.order}/createPayment`, body)),
+  async queryPaymentResult(paymentNo: string): Promise<PaymentResult> {
+    const options = { ...quiet, timeout: RESULT_PATIENCE }
+    return required(readResult)(
+      await httpClient.get(`${families.order}/cashier/getPaymentResult`, { paymentNo }, options),
+    )
+  },
 }
 
 const finalStatuses: Record<number, PaymentStatus> = { 2: 'SUCCESS', 3: 'FAILED', 4: 'REFUNDED' }
 
 /** Whatever is not final is still under way. */
-export function toPaymentStatus(payStatus: unknown): PaymentStatus {
-  return finalStatuses[Number(payStatus)] ?? 'PENDING'
+export function toPaymentStatus(payStatus: number | undefined): PaymentStatus {
+  return (payStatus !== undefined && finalStatuses[payStatus]) || 'PENDING'
 }

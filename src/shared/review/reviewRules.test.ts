@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
+import { readOrderItem } from '@/shared/order/orders'
 import { getItemReviewEntry, normalizeReviewImage, toReviewOrderItem, validateReviewContent } from './reviewRules'
 
 replaceHost({ storage: memoryStorage() })
@@ -22,7 +23,7 @@ test('a review has 10 to 500 characters', () => {
 })
 
 test('a product row always has something to show', () => {
-  expect(toReviewOrderItem({ id: '1', skuId: '2', quantity: -1 })).toMatchObject({
+  expect(toReviewOrderItem(readOrderItem({ id: '1', quantity: -1 }))).toMatchObject({
     image: '/static/common/placeholders/image.png',
     name: '商品信息',
     priceText: '¥0.00',

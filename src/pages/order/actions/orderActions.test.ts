@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
-import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
+import { readOrder, readOrderItem } from '@/shared/order/orders'
 import { buildOrderActions, getOrderReviewEntry } from './orderActions'
 
-const item = (more: Partial<OrderItem> = {}): OrderItem => ({ id: '1', skuId: '2', ...more })
+const item = (more: object) => readOrderItem({ id: '1', skuId: '2', ...more })
 const returnable = item({ canAftersale: 1, availableQuantity: 2 })
 const reviewed = item({ canReview: 1, reviewStatus: 1 })
 const finished = item({ canReview: 0, reviewStatus: 2 })
 
-const texts = (order: Partial<BuyerOrder>, options?: Parameters<typeof buildOrderActions>[1]) =>
-  buildOrderActions({ id: '', orderId: '', subOrderId: '', items: [returnable], ...order }, options)
+const texts = (order: object, options?: Parameters<typeof buildOrderActions>[1]) =>
+  buildOrderActions(readOrder({ items: [returnable], ...order }), options)
     .map(({ text }) => text)
     .join(' ')
 

@@ -31,8 +31,8 @@ export interface OrderAction {
 export const isShippedOrder = (order: BuyerOrder): boolean => normalizeOrderStatus(order.orderStatus) === 'SHIPPED'
 
 /** What an order offers to review: its one item, or a choice when there are several. */
-export function getOrderReviewEntry(items: readonly OrderItem[] | null | undefined): ReviewEntryState {
-  const entries = (items ?? []).map((item) => getItemReviewEntry(item.canReview, item.reviewStatus))
+export function getOrderReviewEntry(items: readonly OrderItem[]): ReviewEntryState {
+  const entries = items.map((item) => getItemReviewEntry(item.canReview, item.reviewStatus))
   const [first = HIDDEN_REVIEW_ENTRY, ...others] = entries
   if (!others.length) return first
   const isOpen = entries.some(({ kind }) => kind === 'submit' || kind === 'additional')

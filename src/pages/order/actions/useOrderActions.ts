@@ -6,7 +6,6 @@ import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { UnansweredError } from '@/base/request/request'
-import { toText } from '@/base/values'
 import { log } from '@/host/log'
 import { modal, toast } from '@/host/ui'
 import { navigateToAftersaleAfterApply } from '@/shared/aftersale/aftersaleNavigation'
@@ -71,7 +70,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     if (!orderId || !subOrderId) return say('主订单 ID 或子订单 ID 缺失，无法取消')
     await change(subOrderId, '确定要取消该订单吗？', async () => {
       try {
-        await orderApi.cancelOrder({ orderId, subOrderId, buyerId, reason: '用户主动取消' })
+        await orderApi.cancelOrder({ orderId, subOrderId, buyerId: buyerId || undefined, reason: '用户主动取消' })
       } catch (failure) {
         log('error', `[${logTag}] 取消订单失败:`, failure)
         return lookAfterFailure(failure, { orderId, subOrderId }, 'CANCELLED_OR_CLOSED', '订单已取消')
@@ -122,14 +121,14 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     }
   }
 
-  async function review({ orderId, subOrderId, items = [] }: BuyerOrder): Promise<void> {
+  async function review({ orderId, subOrderId, items }: BuyerOrder): Promise<void> {
     const { kind, visible } = getOrderReviewEntry(items)
     if (!visible || !kind) return
     if (kind === 'completed') {
       return subOrderId ? openPage('/pages/review/reviews', { subOrderId }) : say('子订单信息缺失')
     }
     if (kind === 'selection') return openPage('/pages/review/select-product', { orderId, subOrderId })
-    const orderItemId = toText(items[0]?.id)
+    const orderItemId = items[0]?.id
     if (!orderItemId) return say('订单商品信息缺失')
     const path = kind === 'submit' ? '/pages/review/submit' : '/pages/review/additional'
     await openPage(path, { orderId, subOrderId, orderItemId })
@@ -160,8 +159,9 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   }
 
   async function handleAfterSalesSuccess(result: AftersaleApplyResult): Promise<void> {
-    const { orderId, id, orderNo, subOrderId } = afterSalesOrder.value ?? {}
-    const ids = { orderId: toText(orderId || id || orderNo), subOrderId: toText(subOrderId) }
+    if (!afterSalesOrder.value) return
+    const { orderId, id, orderNo, subOrderId } = afterSalesOrder.value
+    const ids = { orderId: orderId || id || orderNo, subOrderId }
     afterSalesPopupVisible.value = false
     isCaseOpening = true
     tellOthers()

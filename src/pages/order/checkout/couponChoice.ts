@@ -1,6 +1,5 @@
 import { formatItemPrice } from '@/base/format'
-import { toFiniteNumber, toText, toTrimmedText } from '@/base/values'
-import { buildCouponViewModel, couponEndText, couponIdText, type CouponViewModel } from '@/shared/coupon/couponView'
+import { buildCouponViewModel, couponEndText, type CouponViewModel } from '@/shared/coupon/couponView'
 import type { CheckoutPreview, PreviewCouponOption } from '@/shared/order/checkout'
 
 export interface CheckoutCouponOption {
@@ -10,38 +9,31 @@ export interface CheckoutCouponOption {
   selected: boolean
   mutexConfirmationRequired: boolean
   card: CouponViewModel
-  /** as received */
   source: PreviewCouponOption
 }
 
 /** Some answers say only what the coupon saves here. */
 function worthOf(option: PreviewCouponOption): PreviewCouponOption {
-  const isKnown = option.discountAmount != null || option.discountRate != null
+  const isKnown = option.discountAmount !== undefined || option.discountRate !== undefined
   return isKnown ? option : { ...option, couponType: 1, discountAmount: option.projectedCouponAmount }
 }
 
-const isSet = (flag: unknown) => Number(flag) === 1
-
 export function buildCheckoutCouponOptions(preview: CheckoutPreview | undefined): CheckoutCouponOption[] {
-  const chosen = toText(preview?.userCouponId)
   return (preview?.couponOptions ?? [])
-    .map((option) => {
-      const id = couponIdText(option.userCouponId)
-      return {
-        id,
-        available: isSet(option.available),
-        unavailableReason: toTrimmedText(option.unavailableReason),
-        selected: (id !== '' && id === chosen) || isSet(option.selected),
-        mutexConfirmationRequired: isSet(option.mutexConfirmationRequired),
-        card: buildCouponViewModel(worthOf(option), {
-          instanceId: option.userCouponId,
-          userCoupon: true,
-          validityText: couponEndText(option),
-        }),
-        source: option,
-      }
-    })
-    .filter(({ id }) => id)
+    .filter(({ userCouponId }) => userCouponId)
+    .map((option) => ({
+      id: option.userCouponId,
+      available: option.available,
+      unavailableReason: option.unavailableReason,
+      selected: option.userCouponId === preview?.userCouponId || option.selected,
+      mutexConfirmationRequired: option.mutexConfirmationRequired,
+      card: buildCouponViewModel(worthOf(option), {
+        instanceId: option.userCouponId,
+        userCoupon: true,
+        validityText: couponEndText(option),
+      }),
+      source: option,
+    }))
 }
 
 /** What the confirmation says in its coupon row. */
@@ -60,8 +52,7 @@ export function buildCouponEntryState(preview: CheckoutPreview | undefined): Cou
     hasSelectedCoupon,
     hasAvailableCoupons: count > 0,
   })
-  const saved = Math.max(0, toFiniteNumber(preview?.couponAmount))
-  if (toText(preview?.userCouponId)) return row('已使用一张', `-${formatItemPrice(saved)}`, true)
+  if (preview?.userCouponId) return row('已使用一张', `-${formatItemPrice(preview.couponAmount)}`, true)
   if (preview?.couponSelectionMode === 3) return row('', '未使用')
   return count ? row(`${count}张可以用`, '待使用优惠券') : row('', '无可用优惠券')
 }

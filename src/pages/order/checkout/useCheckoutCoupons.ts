@@ -53,7 +53,7 @@ export function useCheckoutCoupons(
       onError: tellFailure,
     })
     if (!answer || !page.isOnTop()) return false
-    if (Number(answer.mutexConfirmationRequired) === 1 && !(await agreesToLeaveGroup())) return false
+    if (answer.mutexConfirmationRequired && !(await agreesToLeaveGroup())) return false
     return price.acceptTrial(answer)
   }
 

@@ -2,7 +2,6 @@ import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { goBack } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
-import { toFiniteNumber, toText } from '@/base/values'
 import { log } from '@/host/log'
 import { modal } from '@/host/ui'
 import type { Address } from '@/shared/address/address'
@@ -55,9 +54,9 @@ export function useCheckoutPrice(page: OwnPage) {
     () => (source.value.source === 1 ? source.value.cartItemIds : source.value.items).length > 0,
   )
   const orderGroups = computed(() => preview.value?.groups ?? [])
-  const selectedCouponId = computed(() => toText(preview.value?.userCouponId))
+  const selectedCouponId = computed(() => preview.value?.userCouponId ?? '')
   const amount = (key: 'itemAmount' | 'activityAmount' | 'freightAmount' | 'payableAmount') =>
-    computed(() => Math.max(0, toFiniteNumber(preview.value?.[key])))
+    computed(() => preview.value?.[key] ?? 0)
 
   const getGroupRemark = (group: CheckoutGroup) => shopRemarks.value[getGroupSupplierId(group)] ?? ''
 

@@ -7,7 +7,7 @@ import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
 import { useCartStore } from '@/shared/cart/cartStore'
-import type { CheckoutPreview } from '@/shared/order/checkout'
+import { readPreview } from '@/shared/order/checkout'
 import { handOverCartCheckout } from '@/shared/order/checkoutHandOff'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import { useOrderConfirm } from './useOrderConfirm'
@@ -17,7 +17,7 @@ interface Call {
   data: Record<string, unknown>
 }
 /** A price that names what it was made for. */
-const priced = (payableAmount: number, more: Partial<CheckoutPreview> = {}): CheckoutPreview => ({
+const priced = (payableAmount: number, more: object = {}) => ({
   payableAmount,
   couponSelectionMode: 1,
   userCouponId: '',
@@ -37,6 +37,8 @@ let server: Record<string, (data: Call['data']) => unknown>
 let undo = () => {}
 
 const named = (name: string) => calls.filter((call) => call.name === name).map(({ data }) => data)
+const remark = (page: ReturnType<typeof useOrderConfirm>, event: Parameters<typeof page.handleGroupRemarkInput>[1]) =>
+  page.orderGroups.value.forEach((group) => page.handleGroupRemarkInput(group, event))
 const settle = () => vi.advanceTimersByTimeAsync(0)
 
 beforeEach(() => {
@@ -106,12 +108,12 @@ function slow(name: string) {
 
 describe('the price', () => {
   test('comes with the buyer from the cart, for the same lines and address only', async () => {
-    handOverCartCheckout({ cartItemIds: ['1', '2'], address: addressOf('A'), preview: priced(90) })
+    handOverCartCheckout({ cartItemIds: ['1', '2'], address: addressOf('A'), preview: readPreview(priced(90)) })
     const { result, emit } = await openConfirmation()
     expect([result.payAmount.value, result.canSubmit.value, named('preview')]).toEqual([90, true, []])
     emit('hide')
     emit('show')
-    handOverCartCheckout({ cartItemIds: ['1', '2'], address: addressOf('B'), preview: priced(90) })
+    handOverCartCheckout({ cartItemIds: ['1', '2'], address: addressOf('B'), preview: readPreview(priced(90)) })
     const other = await openConfirmation()
     expect([named('preview').length, other.result.payAmount.value]).toEqual([1, 100])
   })
@@ -232,7 +234,7 @@ describe('the order', () => {
     cart.setCartList({ groups } as never, cart.startRequest())
     const before = getOrderDataGeneration()
     const { result } = await openConfirmation()
-    result.handleGroupRemarkInput(result.orderGroups.value[0] ?? {}, { detail: { value: ' 上午送 ' } })
+    remark(result, { detail: { value: ' 上午送 ' } })
     await Promise.all([result.handleSubmit(), result.handleSubmit()])
     await result.handleSubmit()
     await vi.advanceTimersByTimeAsync(500)
@@ -292,7 +294,7 @@ describe('the order', () => {
     server.submitOrder = () => ({ orderId: '77' })
     server.getOrderSaga = () => ({ sagaStatus: 'FAILED', failureMessage: '库存不足' })
     await result.handleSubmit()
-    result.handleGroupRemarkInput(result.orderGroups.value[0] ?? {}, { target: { value: 'x' } })
+    remark(result, { target: { value: 'x' } })
     await settle()
     await result.handleSubmit()
     const [first, second, third] = named('submitOrder').map((data) => data.requestId)
@@ -316,7 +318,7 @@ describe('the order', () => {
     await settle()
     said = []
     confirms = true
-    result.handleGroupRemarkInput(result.orderGroups.value[0] ?? {}, { target: { value: 'x' } })
+    remark(result, { target: { value: 'x' } })
     await result.handleSubmit()
     expect([said[0], named('submitOrder').length]).toEqual(question ? [question, 1] : ['下单成功', 2])
     if (!question) return

@@ -5,7 +5,6 @@ import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { readStorage, removeStorage } from '@/base/storage'
 import { ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
-import { isSameId } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -95,7 +94,7 @@ export function useOrderConfirm() {
   /** The address book may have changed the address, or lost it. */
   function followAddressBook(): void {
     const address = currentAddress.value
-    const listed = user.addressList.find((one) => isSameId(one.addressId, address?.addressId))
+    const listed = user.addressList.find((one) => one.addressId === address?.addressId)
     currentAddress.value = pickFirstValidAddress(
       listed ?? (isAddressListLoaded ? null : address),
       user.currentAddress,

@@ -37,7 +37,7 @@ async function waitForOrder(orderId: string): Promise<OrderSaga> {
   for (let attempt = 0; attempt < SAGA_ATTEMPTS; attempt++) {
     if (attempt) await sleep(SAGA_INTERVAL)
     const saga = await orderApi.getOrderSaga({ orderId })
-    if (saga?.sagaStatus === 'COMPLETED' || saga?.failureMessage) return saga
+    if (saga.sagaStatus === 'COMPLETED' || saga.failureMessage) return saga
   }
   throw new UnansweredError(STILL_MAKING)
 }
@@ -59,14 +59,14 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
         ...(couponSelectionMode && { couponSelectionMode }),
         ...(price.selectedCouponId.value && { userCouponId: price.selectedCouponId.value }),
       }),
-      promotionQuoteToken,
+      promotionQuoteToken: promotionQuoteToken || undefined,
       requestId: requestId(),
       expectedAmount: price.payAmount.value,
     }
   }
 
   const items = () => price.orderGroups.value.flatMap(orderConfirmAccessors.getGroupItems)
-  const goods = () => items().flatMap(({ id, skuId }) => [toText(id), toText(skuId)].filter(Boolean))
+  const goods = () => items().flatMap(({ id, skuId }) => [id, skuId].filter(Boolean))
 
   function clickProperties() {
     const ordered = items()
@@ -105,15 +105,15 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     rememberSubmission(submission)
     try {
       const answer = await orderApi.submitOrder(request, { needToast: false })
-      if (answer?.failureMessage) return refuse(answer.failureMessage, '订单创建失败')
-      if (!answer?.orderId) {
+      if (answer.failureMessage) return refuse(answer.failureMessage, '订单创建失败')
+      if (!answer.orderId) {
         report('订单创建结果异常', '订单创建结果异常', answer)
         return tellUnknown()
       }
       isAccepted = true
-      const saga = await waitForOrder(toText(answer.orderId))
-      if (saga.sagaStatus !== 'COMPLETED') return refuse(toText(saga.failureMessage), '提交订单失败')
-      const orderId = toText(saga.orderId) || toText(answer.orderId)
+      const saga = await waitForOrder(answer.orderId)
+      if (saga.sagaStatus !== 'COMPLETED') return refuse(saga.failureMessage, '提交订单失败')
+      const orderId = saga.orderId || answer.orderId
       trackCommerceEvent('order_submit_success', { ...properties, order_id: toEventText(orderId) })
       rememberSubmission({ ...submission, isMade: true })
       finish(orderId, request, answer.needPayment)
@@ -134,10 +134,10 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     if (page.isOnTop()) void offerOrders('留在本页', { content })
   }
 
-  function finish(orderId: string, request: SubmitOrderRequest, needPayment: unknown): void {
+  function finish(orderId: string, request: SubmitOrderRequest, needPayment: boolean): void {
     if (request.source === 1) {
       const cart = useCartStore()
-      cart.setCartOperationResult(null, cart.removeCartItems(request.cartItemIds))
+      cart.setCartOperationResult(undefined, cart.removeCartItems(request.cartItemIds))
     }
     notifyOrderDataChanged()
     invalidatePageRefresh(USER_PAGE)
@@ -145,10 +145,10 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     toast({ title: '下单成功', icon: 'success' })
     nextStep = () => {
       if (page.isInSight()) forgetSubmissionOnceSeen(request.requestId) // else the buyer may be in another tab
-      if (needPayment !== undefined && Number(needPayment) === 0) {
-        void showOrders('PENDING_SHIPMENT')
-      } else {
+      if (needPayment) {
         void openPage('/pages/payment/index', { orderId, paymentTarget: 'ORDER', checkoutId: checkoutId() })
+      } else {
+        void showOrders('PENDING_SHIPMENT')
       }
     }
     page.later(SUCCESS_SHOWN, takeNextStep)

@@ -1,14 +1,12 @@
 import { onScopeDispose, ref } from 'vue'
 import { pad2 } from '@/base/format'
-import { toNumberOrNull } from '@/base/values'
 import { every, now } from '@/host/clock'
 import { onPageHide, onPageShow } from '@/host/pages'
 import type { BuyerOrder } from '@/shared/order/orders'
 
 /** When the time to pay ends; undefined when the server set none. `receivedAt` is when the order came. */
 export function payDeadlineOf({ payRemainingSeconds }: BuyerOrder, receivedAt: number): number | undefined {
-  const seconds = toNumberOrNull(payRemainingSeconds)
-  return seconds === null ? undefined : receivedAt + Math.max(0, seconds) * 1000
+  return payRemainingSeconds === undefined ? undefined : receivedAt + Math.max(0, payRemainingSeconds) * 1000
 }
 
 export const secondsUntil = (deadline: number, time: number): number => Math.max(0, Math.ceil((deadline - time) / 1000))

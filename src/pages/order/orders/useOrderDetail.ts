@@ -3,7 +3,6 @@ import { copyText } from '@/base/copyText'
 import { newestWins } from '@/base/lateAnswers'
 import { ensureCdnDomains } from '@/base/media/qiniuDomains'
 import { openPage } from '@/base/navigation/router'
-import { toText, toTrimmedText } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -37,11 +36,11 @@ export function useOrderDetail() {
     const isReceived = isConfirmed.value && isShippedOrder(from)
     return {
       ...from,
-      orderId: toText(from.orderId || query.value.orderId || from.id || from.orderNo),
-      subOrderId: toText(from.subOrderId || query.value.subOrderId),
+      orderId: from.orderId || query.value.orderId || from.id || from.orderNo,
+      subOrderId: from.subOrderId || query.value.subOrderId,
       ...(isReceived
         ? { orderStatus: 'COMPLETED', orderStatusText: '已完成' }
-        : { orderStatus: from.orderStatus ?? query.value.orderStatus }),
+        : { orderStatus: from.orderStatus || query.value.orderStatus }),
     }
   })
 
@@ -123,14 +122,14 @@ export function useOrderDetail() {
     handleRetry: () => fetchOrderDetail(),
     orderStatusTitle: computed(
       () =>
-        toTrimmedText(order.value?.orderStatusText) ||
+        order.value?.orderStatusText ||
         getOrderStatusText(order.value?.orderStatus) ||
         getOrderStatusText(query.value.orderStatus) ||
         '订单详情',
     ),
     orderPackageGroups: computed(() => (order.value ? toOrderPackageGroups(order.value) : [])),
     orderInfoRows: computed(() => (order.value ? toOrderInfoRows(order.value) : [])),
-    afterSalesRecords: computed(() => (order.value?.aftersales ?? []).filter(({ id }) => id)),
+    afterSalesRecords: computed(() => order.value?.aftersales.filter(({ id }) => id) ?? []),
 
     payRemainingText: computed(() => (secondsToPay.value === undefined ? '' : formatPayCountdown(secondsToPay.value))),
     bottomActions: computed(() => {
@@ -152,14 +151,13 @@ export function useOrderDetail() {
     ),
     handleShopClick: withOrder(({ shopId }) => openPage('/pages/supplier/home', { id: shopId })),
     handleProductClick(item: OrderItem): void {
-      const id = toText(item.spuId || item.skuId || item.id)
+      const id = item.spuId || item.skuId || item.id
       if (id) void openPage('/pages/product/detail', { id })
     },
     handleAfterSalesRecordClick: (aftersaleId: string) => openPage('/pages/aftersales/detail', { aftersaleId }),
     handleContactMerchant: withOrder(({ shopId, subOrderId }) => {
-      const id = toText(shopId).trim()
-      if (!id) return toast({ title: '店铺信息缺失，暂无法联系客服' })
-      return openCustomerService({ scene: 'merchant-support', shopId: id, ...(subOrderId && { subOrderId }) })
+      if (!shopId) return toast({ title: '店铺信息缺失，暂无法联系客服' })
+      return openCustomerService({ scene: 'merchant-support', shopId, ...(subOrderId && { subOrderId }) })
     }),
     handleCopy: copyText,
   }

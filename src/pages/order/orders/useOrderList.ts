@@ -1,12 +1,11 @@
 import { computed, ref, watch } from 'vue'
 import { helpful, newestWins, oneAtATime } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
 import { usePageState } from '@/base/navigation/pageState'
 import { openPage } from '@/base/navigation/router'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { isStored, readStorage, removeStorage } from '@/base/storage'
 import { ORDER_LIST_STATUS_KEY } from '@/base/storageKeys'
-import { toText, toTrimmedText } from '@/base/values'
+import { toText } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
@@ -40,9 +39,7 @@ export function useOrderList() {
     if (areTabsRead) return
     try {
       const known = new Set<string>()
-      const read = listOf(await orderApi.getStatusList()).flatMap(({ orderStatus, orderStatusText }) => {
-        const label = toTrimmedText(orderStatusText)
-        const value = toText(orderStatus).trim()
+      const read = (await orderApi.getStatusList()).flatMap(({ orderStatus: value, orderStatusText: label }) => {
         if (!label || known.has(value)) return []
         known.add(value)
         return { label, value, key: orderTabKey(value) }

@@ -1,12 +1,10 @@
 import { shallowReactive, type Ref } from 'vue'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { withPage } from '@/base/lists/paginationState'
-import { listOf } from '@/base/lists/paging'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import { ORDER_LIST_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { quiet } from '@/base/request/request'
-import { isSameId, toText } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageUnload } from '@/host/pages'
@@ -49,6 +47,12 @@ interface Load {
   ended: Promise<void>
 }
 
+/** What the newer answer doesn't tell stays as the list told it. */
+function withNews(known: BuyerOrder, newer: BuyerOrder): BuyerOrder {
+  const told = Object.entries(newer).filter(([, value]) => value !== '' && !(Array.isArray(value) && !value.length))
+  return { ...known, ...Object.fromEntries(told) }
+}
+
 /** The orders of each tab, page by page. They outlive the page; its loads don't. */
 export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
   const states = usePageState<Record<string, OrderListTabState>>('order:listPagination', {})
@@ -77,14 +81,15 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       time.value = lastRefreshTime // what is left to pay is reckoned from here
       let grown = { list: isMore ? stateOf(tab).list : [], leftOut: 0, hasMore: true }
       for (const answer of answers) {
-        const items = listOf(answer?.list).map((order) => ({
-          id: toText(order.id || order.subOrderId || order.orderId || order.orderNo),
+        const { total, leftOut } = answer
+        const items = answer.list.map((order) => ({
+          id: order.id || order.subOrderId || order.orderId || order.orderNo,
           order,
           payUntil: payDeadlineOf(order, lastRefreshTime),
         }))
-        grown = withPage(grown, { items, total: answer?.total, pageSize: PAGE_SIZE, keyOf: ({ id }) => id })
+        grown = withPage(grown, { items, leftOut, total, pageSize: PAGE_SIZE, keyOf: ({ id }) => id })
       }
-      const page = isMore ? last : Math.max(1, answers.filter((answer) => listOf(answer?.list).length).length)
+      const page = isMore ? last : Math.max(1, answers.filter(({ list, leftOut }) => list.length || leftOut).length)
       states.value = { ...states.value, [tab]: { ...grown, page, lastRefreshTime, cacheGeneration } }
       failures.delete(tab)
     } catch (failure) {
@@ -119,21 +124,21 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
 
   /** Asks for one order and renews its card, while the others stand still. Undefined when it could not be had. */
   async function renew(ids: OrderIds): Promise<BuyerOrder | undefined> {
-    const key = toText(ids.subOrderId)
+    const key = ids.subOrderId ?? ''
     const renewal = renewals.get(key) ?? newestWins()
     renewals.set(key, renewal)
     const isNewest = renewal.start()
     const isSameBuyer = sameBuyer()
     try {
       const order = await orderApi.getBuyerOrderDetail(ids, quiet)
-      if (!order || !isOpen || !isSameBuyer() || !isNewest()) return undefined
+      if (!isOpen || !isSameBuyer() || !isNewest()) return undefined
       const receivedAt = now()
       time.value = receivedAt
       const renewed = (card: ListedOrder): ListedOrder =>
-        isSameId(card.order.subOrderId, key)
+        key && card.order.subOrderId === key
           ? {
               id: card.id,
-              order: { ...card.order, ...order },
+              order: withNews(card.order, order),
               payUntil: payDeadlineOf(order, receivedAt) ?? card.payUntil,
             }
           : card

@@ -3,7 +3,6 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
-import type { BuyerOrder } from '@/shared/order/orders'
 import { useOrderDetail } from './useOrderDetail'
 import { useOrderList } from './useOrderList'
 
@@ -14,7 +13,7 @@ let delays: number[]
 let said: string[]
 let undo = () => {}
 
-const part = (subOrderId: string, more: Partial<BuyerOrder> = {}): BuyerOrder => ({
+const part = (subOrderId: string, more: object = {}) => ({
   id: subOrderId,
   orderId: 'o',
   subOrderId,
@@ -202,7 +201,7 @@ describe('the list', () => {
     const order = result.displayOrderList.value[0]?.order
     if (order) result.handleOrderAction(order, { key: 'cancel', text: '', type: 'default' })
     await pass(10)
-    expect([said, result.displayOrderList.value[0]?.order.orderStatus]).toEqual([texts, orderStatus])
+    expect([said, result.displayOrderList.value[0]?.order.orderStatus]).toEqual([texts, String(orderStatus)])
   })
 })
 
@@ -210,7 +209,7 @@ describe('the detail page', () => {
   const open = () => inPage(useOrderDetail, { query: { orderId: 'o', subOrderId: '', orderStatus: 'SHIPPED' } })
 
   it('takes the answer of the newest load only, and shows the cancelled part', async () => {
-    let status: Partial<BuyerOrder> = unpaid
+    let status: object = unpaid
     answers.orderDetail = () => part('2', status)
     answers.cancelOrder = () => void (status = { orderStatus: 10, orderStatusText: '已取消' })
     const { result, emit } = open()

@@ -1,4 +1,3 @@
-import { isSameId, toText } from '@/base/values'
 import type { BuyerOrder, OrderPackage } from '@/shared/order/orders'
 
 export interface LogisticsView {
@@ -13,10 +12,10 @@ export function pickLogisticsPackage(
   order: BuyerOrder,
   wanted: { packageId?: string; packageNo?: string } = {},
 ): OrderPackage | undefined {
-  const packages = order.packages ?? []
+  const { packages } = order
   return (
     packages.find(
-      ({ id, packageNo }) => isSameId(id, wanted.packageId) || (packageNo && packageNo === wanted.packageNo),
+      ({ id, packageNo }) => (id && id === wanted.packageId) || (packageNo && packageNo === wanted.packageNo),
     ) ??
     packages.find((one) => one.logisticsCompany || one.logisticsNo || one.packageStatusText || one.shipTime) ??
     packages[0]
@@ -26,14 +25,14 @@ export function pickLogisticsPackage(
 /** No carrier's track: what the merchant recorded on the parcel. */
 export function toLogisticsView(order: BuyerOrder, parcel: OrderPackage | undefined): LogisticsView | undefined {
   if (!parcel) return undefined
-  const { packageStatusText: status = '', shipTime } = parcel
+  const { packageStatusText: status, shipTime } = parcel
   const traces = []
   if (status) {
-    const time = toText(shipTime || parcel.createdTime || order.updatedTime || order.createdTime)
+    const time = shipTime || parcel.createdTime || order.updatedTime || order.createdTime
     traces.push({ time, content: status })
   }
   if (shipTime && !/发货|揽件|运输|签收/.test(status)) traces.push({ time: shipTime, content: '商家已发货' })
-  const trackingNo = toText(parcel.logisticsNo || parcel.packageNo)
+  const trackingNo = parcel.logisticsNo || parcel.packageNo
   if (!trackingNo && !traces.length) return undefined
   return { trackingNo, companyName: parcel.logisticsCompany || parcel.deliveryMethodText || '暂无物流公司', traces }
 }

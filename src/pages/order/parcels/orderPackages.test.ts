@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest'
-import type { BuyerOrder, OrderPackage } from '@/shared/order/orders'
+import { readOrder as order } from '@/shared/order/orders'
 import { toOrderInfoRows } from '../orders/orderFacts'
 import { pickLogisticsPackage, summarize, toLogisticsView } from './logisticsView'
 import { toOrderPackageGroups } from './orderPackages'
 
-const order = (more: Partial<BuyerOrder>): BuyerOrder => ({ id: '', orderId: '1', subOrderId: '2', ...more })
 const items = ['a', 'b', 'c'].map((id) => ({ id, skuId: `sku-${id}`, packageNo: id === 'a' ? 'P1' : '' }))
 
-test.each<[name: string, packages: OrderPackage[], groups: string[]]>([
+test.each<[name: string, packages: object[], groups: string[]]>([
   ['nothing is sent yet', [], ['package-0: abc']],
   ['a parcel does not say what it holds', [{ id: 'x' }], ['x: abc']],
   ['goods are still to be sent', [{ id: 'x', packageNo: 'P1' }], ['x: a', 'unmatched-1: bc']],
@@ -35,7 +34,7 @@ test('facts show in the server’s words, and only when there are any', () => {
 })
 
 const shipTime = '2026-05-01 08:00:00'
-test.each<[parcel: Partial<OrderPackage>, traces: string[], summary: string]>([
+test.each<[parcel: object, traces: string[], summary: string]>([
   [{ packageStatusText: '已揽件，运输中', shipTime }, ['已揽件，运输中'], '运输中'],
   [{ packageStatusText: '待揽收', shipTime }, ['待揽收', '商家已发货'], '物流更新'],
   [{ shipTime }, ['商家已发货'], '运输中'],

@@ -1,5 +1,4 @@
 import { formatDateTime } from '@/base/format'
-import { isSameId, toText, toTrimmedText } from '@/base/values'
 import type { BuyerOrder, OrderItem, OrderPackage } from '@/shared/order/orders'
 import { isShippedStatusText } from '@/shared/order/orderStatus'
 import { orderItemKey } from '../orders/orderCard'
@@ -29,48 +28,44 @@ export const isOnItsWay = (one: OrderPackage): boolean =>
   Boolean(one.logisticsCompany || one.logisticsNo || one.shipTime) || isShippedStatusText(one.packageStatusText)
 
 /** As the server wrote it where it is no date. */
-export const dateTimeOrText = (text: string | undefined): string => formatDateTime(text) || toText(text)
+export const dateTimeOrText = (text: string): string => formatDateTime(text) || text
 
 export const filledRows = (rows: InfoRow[]): InfoRow[] => rows.filter(({ value }) => value)
 
-const packageKey = ({ id, packageNo }: OrderPackage) => toText(id || packageNo)
+const packageKey = ({ id, packageNo }: OrderPackage) => id || packageNo
 
 /** The server names the content of a parcel in one of several ways. */
 function itemsIn(parcel: OrderPackage, items: OrderItem[]): OrderItem[] {
-  const named = (ids: string[] | undefined, id: unknown) => (ids ?? []).some((one) => isSameId(one, id))
-  const parcelNo = toTrimmedText(parcel.packageNo)
+  const key = packageKey(parcel)
+  const { packageNo } = parcel
   const ways = [
-    parcel.items ?? [],
-    items.filter(
-      (item) =>
-        isSameId(item.packageId, packageKey(parcel)) || (parcelNo !== '' && toTrimmedText(item.packageNo) === parcelNo),
-    ),
-    items.filter((item) => named(parcel.itemIds, item.id)),
-    items.filter((item) => named(parcel.skuIds, item.skuId)),
+    parcel.items,
+    items.filter((item) => (key && item.packageId === key) || (packageNo && item.packageNo === packageNo)),
+    items.filter(({ id }) => parcel.itemIds.includes(id)),
+    items.filter(({ skuId }) => parcel.skuIds.includes(skuId)),
   ]
   return ways.find(({ length }) => length > 0) ?? []
 }
 
 export function toOrderPackageGroups(order: BuyerOrder): OrderPackageGroup[] {
-  const items = order.items ?? []
-  const packages = order.packages ?? []
+  const { items, packages } = order
 
   const groupOf = (key: string, held: OrderItem[], parcel?: OrderPackage): OrderPackageGroup => ({
     key,
     packageId: parcel ? packageKey(parcel) : '',
-    packageNo: toTrimmedText(parcel?.packageNo),
-    shopName: toTrimmedText(order.shopName) || toText(order.supplierName) || toTrimmedText(held[0]?.shopName),
-    statusText: toTrimmedText(parcel?.packageStatusText),
+    packageNo: parcel?.packageNo ?? '',
+    shopName: order.shopName || order.supplierName || (held[0]?.shopName ?? ''),
+    statusText: parcel?.packageStatusText ?? '',
     items: held,
     summaryRows: filledRows([
-      { key: 'warehouseName', label: '发货仓', value: toText(parcel?.warehouseName) },
-      { key: 'tempLayerText', label: '温层', value: toText(parcel?.tempLayerText) },
-      { key: 'deliveryMethodText', label: '配送方式', value: toText(parcel?.deliveryMethodText) },
+      { key: 'warehouseName', label: '发货仓', value: parcel?.warehouseName ?? '' },
+      { key: 'tempLayerText', label: '温层', value: parcel?.tempLayerText ?? '' },
+      { key: 'deliveryMethodText', label: '配送方式', value: parcel?.deliveryMethodText ?? '' },
     ]),
     rows: filledRows([
-      { key: 'logisticsCompany', label: '物流公司', value: toText(parcel?.logisticsCompany) },
-      { key: 'logisticsNo', label: '物流单号', value: toText(parcel?.logisticsNo), copyable: true },
-      { key: 'shipTime', label: '发货时间', value: dateTimeOrText(parcel?.shipTime) },
+      { key: 'logisticsCompany', label: '物流公司', value: parcel?.logisticsCompany ?? '' },
+      { key: 'logisticsNo', label: '物流单号', value: parcel?.logisticsNo ?? '', copyable: true },
+      { key: 'shipTime', label: '发货时间', value: dateTimeOrText(parcel?.shipTime ?? '') },
     ]),
     packageInfo: parcel,
     canViewLogistics: parcel !== undefined && isOnItsWay(parcel),

@@ -41,11 +41,12 @@ export function useLogistics() {
     logistics,
     summaryStatus: computed(() => (logistics.value ? summarize(logistics.value) : '')),
     receiver: computed(() => {
-      const of: Partial<BuyerOrder> = order.value ?? {}
-      const parts = [of.receiverProvince, of.receiverCity, of.receiverDistrict, of.receiverAddress]
-      const address = parts.filter(Boolean).join('')
-      return of.receiverName || of.receiverPhone || address
-        ? { name: of.receiverName || '收货人', phone: of.receiverPhone, address }
+      if (!order.value) return undefined
+      const { receiverProvince, receiverCity, receiverDistrict, receiverAddress, receiverName, receiverPhone } =
+        order.value
+      const address = receiverProvince + receiverCity + receiverDistrict + receiverAddress
+      return receiverName || receiverPhone || address
+        ? { name: receiverName || '收货人', phone: receiverPhone, address }
         : undefined
     }),
     handleCopy: copyText,

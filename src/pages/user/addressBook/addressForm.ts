@@ -2,7 +2,6 @@ import { formatRegion } from '@/base/format'
 import { UNNAMED_SPOT } from '@/base/place/coordinates'
 import type { ReverseGeocodeResult } from '@/base/place/useReverseGeocode'
 import { isMobilePhone } from '@/base/validation'
-import { toText, toTrimmedText } from '@/base/values'
 import type { Address, AddressSaveRequest } from '@/shared/address/address'
 
 export const ADDRESS_LABELS = ['家', '公司', '学校', '其他'] as const
@@ -24,27 +23,27 @@ export const emptyAddress: Readonly<Address> = {
 
 /** The first thing to mend before the address can be saved. */
 export function addressProblem(form: Address): string | undefined {
-  const nameLength = [...toTrimmedText(form.receiverName)].length
+  const nameLength = [...form.receiverName.trim()].length
   if (!nameLength) return '请输入收货人姓名'
   if (nameLength < 2 || nameLength > 20) return '姓名需 2-20 个字符'
-  if (!toTrimmedText(form.receiverPhone)) return '请输入手机号'
+  if (!form.receiverPhone.trim()) return '请输入手机号'
   if (!isMobilePhone(form.receiverPhone)) return '请输入正确的手机号'
   if (!form.province || !form.city || !form.district) return '请选择地址位置'
-  if (!toTrimmedText(form.detailAddress)) return '请输入详细地址'
-  if (!toTrimmedText(form.houseNumber)) return '请输入门牌号'
+  if (!form.detailAddress.trim()) return '请输入详细地址'
+  if (!form.houseNumber.trim()) return '请输入门牌号'
   return undefined
 }
 
-/** What the server leaves out counts as empty. */
+/** As they are saved: without the blanks that were typed around them. */
 export const addressTexts = (address: Address) => ({
-  receiverName: toTrimmedText(address.receiverName),
-  receiverPhone: toTrimmedText(address.receiverPhone),
-  province: toTrimmedText(address.province),
-  city: toTrimmedText(address.city),
-  district: toTrimmedText(address.district),
-  detailAddress: toTrimmedText(address.detailAddress),
-  houseNumber: toTrimmedText(address.houseNumber),
-  label: toTrimmedText(address.label),
+  receiverName: address.receiverName.trim(),
+  receiverPhone: address.receiverPhone.trim(),
+  province: address.province.trim(),
+  city: address.city.trim(),
+  district: address.district.trim(),
+  detailAddress: address.detailAddress.trim(),
+  houseNumber: address.houseNumber.trim(),
+  label: address.label.trim(),
 })
 
 type Receiver = Pick<
@@ -52,7 +51,7 @@ type Receiver = Pick<
   'receiverName' | 'receiverPhone' | 'province' | 'city' | 'district' | 'detailAddress'
 >
 
-const withoutSpaces = (text: string | null | undefined) => toText(text).replace(/\s/g, '')
+const withoutSpaces = (text: string) => text.replace(/\s/g, '')
 
 export const isSamePlaceAndReceiver = (a: Receiver, b: Receiver): boolean =>
   (['receiverName', 'receiverPhone', 'province', 'city', 'district', 'detailAddress'] as const).every(

@@ -1,5 +1,5 @@
 import { quiet } from '@/base/request/request'
-import { isSameId, sleep } from '@/base/values'
+import { sleep } from '@/base/values'
 import { log } from '@/host/log'
 import { useUserStore } from '@/shared/account/userStore'
 import { getDefaultShippingAddress, type Address } from '@/shared/address/address'
@@ -11,7 +11,7 @@ import { getDefaultShippingAddress, type Address } from '@/shared/address/addres
 export function defaultAddressTaker(): (address: Address) => void {
   const user = useUserStore()
   const current = user.currentAddress
-  const follows = !current || isSameId(current.addressId, user.defaultAddress?.addressId)
+  const follows = !current || current.addressId === user.defaultAddress?.addressId
   return (address) => {
     user.setDefaultAddressData(address)
     if (follows) user.setCurrentAddress(address)
@@ -30,7 +30,7 @@ export async function confirmDefaultAddress(chosen: Address, page: string): Prom
     for (let read = 1; read <= READS; read++) {
       if (read > 1) await sleep(PAUSE * (read - 1))
       const named = await getDefaultShippingAddress(quiet)
-      if (named && isSameId(named.addressId, chosen.addressId)) return named
+      if (named?.addressId === chosen.addressId) return named
     }
   } catch (failure) {
     log('warn', `[${page}] 默认地址已设置，确认后端状态失败:`, failure)

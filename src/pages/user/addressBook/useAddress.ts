@@ -7,7 +7,6 @@ import { quiet, type RequestOptions } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { HOME_ADDRESS_FOR_SELECT_KEY, ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
-import { isSameId, toText } from '@/base/values'
 import { setClipboard } from '@/host/device'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow, onPageUnload, openerChannel } from '@/host/pages'
@@ -35,8 +34,8 @@ export function useAddress() {
   const addressList = shallowRef<Address[]>([])
   const loading = ref(false)
   const loaded = ref(false)
-  const defaultAddressId = computed(() => toText(defaultAddress.value?.addressId))
-  const isCurrentAddress = (address: Address) => isSameId(address.addressId, currentAddress.value?.addressId)
+  const defaultAddressId = computed(() => defaultAddress.value?.addressId ?? '')
+  const isCurrentAddress = (address: Address) => address.addressId === currentAddress.value?.addressId
 
   // --- who opened it
 
@@ -76,9 +75,7 @@ export function useAddress() {
 
   /** A reload moves no card from under the buyer's finger: what is new comes last. */
   function inScreenOrder(list: Address[]): Address[] {
-    const known = addressList.value.flatMap(
-      (shown) => list.find((one) => isSameId(one.addressId, shown.addressId)) ?? [],
-    )
+    const known = addressList.value.flatMap((shown) => list.find((one) => one.addressId === shown.addressId) ?? [])
     return [...known, ...list.filter((one) => !known.includes(one))]
   }
 
@@ -128,7 +125,7 @@ export function useAddress() {
   /** The address whose default setting is under way. */
   const pendingDefaultId = ref('')
   async function handleRadioClick(address: Address) {
-    if (pendingDefaultId.value || isSameId(address.addressId, defaultAddressId.value)) return
+    if (pendingDefaultId.value || address.addressId === defaultAddressId.value) return
     pendingDefaultId.value = address.addressId
     const isSameBuyer = sameBuyer()
     const takeDefault = defaultAddressTaker()
@@ -162,7 +159,7 @@ export function useAddress() {
       if (!answer.confirm) return
       await deleteShippingAddress(addressId)
       if (!isSameBuyer()) return
-      const isOther = (one: Address) => !isSameId(one.addressId, addressId)
+      const isOther = (one: Address) => one.addressId !== addressId
       const defaultOne = defaultAddress.value
       showAddresses(addressList.value.filter(isOther), defaultOne && isOther(defaultOne) ? defaultOne : null)
       toast({ title: '已删除', icon: 'success' })

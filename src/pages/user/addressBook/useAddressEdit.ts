@@ -12,7 +12,7 @@ import { quiet } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { errorMessageOf, showError } from '@/base/request/showError'
 import { timedId } from '@/base/uniqueId'
-import { isSameId, sleep, toNumberOrNull } from '@/base/values'
+import { sleep } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import type { Position } from '@/host/location'
 import { log } from '@/host/log'
@@ -44,8 +44,8 @@ const LEAVE_AFTER = 1500
 const POSITION_PATIENCE = 3000
 
 function positionOf({ lng, lat }: Address): Position | undefined {
-  const [longitude, latitude] = [toNumberOrNull(lng) ?? 0, toNumberOrNull(lat) ?? 0]
-  return isValidCoordinate(longitude, latitude) ? { longitude, latitude } : undefined
+  if (lng === null || lat === null || !isValidCoordinate(lng, lat)) return undefined
+  return { longitude: lng, latitude: lat }
 }
 
 /** Adds a shipping address, or changes the one that the query names. */
@@ -81,10 +81,9 @@ export function useAddressEdit() {
       const address = await getShippingAddress(id)
       if (!address) return leaveSoon('未找到地址信息')
       isKnown = true
-      takeAnswer({ ...address, ...addressTexts(address) })
+      takeAnswer(address)
       const position = positionOf(form.value)
       if (!position) return
-      takeAnswer({ lng: position.longitude, lat: position.latitude })
       const place = await reverseGeocode(position.longitude, position.latitude, { timeout: HELP_PATIENCE })
       if (place) takeAnswer({ province: place.province, city: place.city, district: place.district })
     } catch (failure) {
@@ -100,7 +99,7 @@ export function useAddressEdit() {
     if (asked) {
       id = asked.trim()
       if (!/^\d+$/.test(id) || id === '0') return leaveSoon('地址参数无效')
-      const listed = user.addressList.find((address) => isSameId(address.addressId, id))
+      const listed = user.addressList.find(({ addressId }) => addressId === id)
       if (listed) takeAnswer(listed)
     }
     resumeDraft(`address ${id}`)

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { lost, useBackend } from '@/base/request/testing'
 import { inPage } from '@/host/testing'
+import { readCoupon } from '@/shared/coupon/coupons'
 import { useCouponCenter } from './useCouponCenter'
 
 const { backend, countOf } = useBackend()
-const coupon = { id: '5', couponId: '5', couponName: '满减券', claimableCount: 3 }
+const coupon = readCoupon({ id: '5', couponId: '5', couponName: '满减券', claimableCount: 3 })
 let offered: object[]
 
 beforeEach(() => {

@@ -1,10 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { listCenterCoupons, type CouponRecord } from '@/shared/coupon/coupons'
-import { buildCouponViewModel, couponIdText, positiveIntegerOrZero } from '@/shared/coupon/couponView'
+import { buildCouponViewModel } from '@/shared/coupon/couponView'
 import { useCouponClaims } from '@/shared/coupon/useCouponClaims'
 
 /** The coupons that the buyer can claim, each with all its copies by one tap. */
@@ -31,7 +30,7 @@ export function useCouponCenter() {
         const answer = await listCenterCoupons()
         isStale = wasClaimed()
         if (isStale || !isNewest()) continue
-        coupons.value = listOf(answer)
+        coupons.value = answer
         claims.startAfresh()
       }
     } catch (failure) {
@@ -53,7 +52,7 @@ export function useCouponCenter() {
 
   const entries = computed(() =>
     coupons.value
-      .map((coupon) => ({ id: couponIdText(coupon.id), coupon, card: buildCouponViewModel(coupon) }))
+      .map((coupon) => ({ id: coupon.id, coupon, card: buildCouponViewModel(coupon) }))
       .filter(({ id }) => id && !claims.doubtfulIds.has(id)),
   )
 
@@ -68,7 +67,7 @@ export function useCouponCenter() {
     totalClaimableCount: computed(() =>
       entries.value
         .filter(({ id }) => !claims.claimedIds.has(id))
-        .reduce((sum, { coupon }) => sum + positiveIntegerOrZero(coupon.claimableCount), 0),
+        .reduce((sum, { coupon }) => sum + coupon.claimableCount, 0),
     ),
     claim: claims.claim,
     reload,

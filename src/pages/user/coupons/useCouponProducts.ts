@@ -4,14 +4,13 @@ import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
 import { useCountdown } from '@/base/useCountdown'
-import { toTrimmedText } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import { requestCouponProductsPage } from '@/shared/coupon/couponProducts'
 import { getUserCoupon, type CouponRecord } from '@/shared/coupon/coupons'
-import { couponIdText, couponThresholdText, couponValueOf } from '@/shared/coupon/couponView'
+import { couponThresholdText, couponValueOf } from '@/shared/coupon/couponView'
 import type { ProductSummary } from '@/shared/product/products'
 
 const PAGE_SIZE = 20
@@ -20,16 +19,15 @@ const PAGE_SIZE = 20
 export type CouponProductsMode = 'instance' | 'template' | 'invalid'
 
 export function parseCouponProductsRoute(query: Record<string, string>) {
-  const couponId = couponIdText(query.couponId)
-  const id = couponIdText(query.id)
+  const couponId = query.couponId?.trim() ?? ''
+  const id = query.id?.trim() ?? ''
   const mode: CouponProductsMode = !couponId || ('id' in query && !id) ? 'invalid' : id ? 'instance' : 'template'
   return { mode, couponId, id }
 }
 
 /** ms; 0 when the coupon has no end or none that can be read */
 function endTimeOf(coupon: CouponRecord | undefined): number {
-  const text = toTrimmedText(coupon?.validEnd)
-  const end = text ? parseDate(text).getTime() : 0
+  const end = coupon?.validEnd ? parseDate(coupon.validEnd).getTime() : 0
   return Number.isFinite(end) ? end : 0
 }
 
@@ -116,7 +114,7 @@ export function useCouponProducts() {
       const { id, couponId } = route.value
       const held = await getUserCoupon(id)
       if (!isNewest()) return
-      if (couponIdText(held.id) !== id || couponIdText(held.couponId) !== couponId) {
+      if (held.id !== id || held.couponId !== couponId) {
         throw new Error('优惠券详情与跳转参数不一致')
       }
       coupon.value = held

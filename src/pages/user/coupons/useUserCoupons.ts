@@ -8,7 +8,6 @@ import { fetchUserCouponPage, type CouponRecord } from '@/shared/coupon/coupons'
 import {
   buildCouponViewModel,
   couponEndText,
-  couponIdText,
   couponStartText,
   isCouponNotStarted,
   type CouponViewModel,
@@ -40,7 +39,7 @@ export function useUserCoupons() {
 
   const { list, loading, error, hasMore, refresh, renew, loadMore, reset } = usePagination<CouponRecord>(
     ({ page, size }) => fetchUserCouponPage({ pageNum: page, pageSize: size, count: true, status: tab.value.status }),
-    { pageSize: PAGE_SIZE, immediate: false, getItemKey: ({ id }) => couponIdText(id) },
+    { pageSize: PAGE_SIZE, immediate: false, getItemKey: ({ id }) => id },
   )
 
   function toHeldCoupon(coupon: CouponRecord): HeldCoupon {
@@ -48,9 +47,9 @@ export function useUserCoupons() {
     const isPending = status === 0 && isCouponNotStarted(coupon, now.value)
     const validityText = isPending ? couponStartText(coupon) : status === 0 ? couponEndText(coupon) : undefined
     return {
-      id: couponIdText(coupon.id),
-      couponId: couponIdText(coupon.couponId),
-      card: buildCouponViewModel(coupon, { instanceId: coupon.id, userCoupon: true, validityText }),
+      id: coupon.id,
+      couponId: coupon.couponId,
+      card: buildCouponViewModel(coupon, { userCoupon: true, validityText }),
       state: isPending ? 'pending' : (['unused', 'used', 'expired'] as const)[status],
     }
   }

@@ -7,8 +7,8 @@ const ANDROID_PACKAGE = 'com.eg.android.AlipayGphone'
 const RETURN_SCHEME = 'kelvpay://router/'
 const RETURN_PARAMETER = 'thirdPartSchema'
 
-export const isAlipayStartappUrl = (value: unknown): value is string =>
-  typeof value === 'string' && (value === STARTAPP_PREFIX || value.startsWith(`${STARTAPP_PREFIX}?`))
+export const isAlipayStartappUrl = (url: string): boolean =>
+  url === STARTAPP_PREFIX || url.startsWith(`${STARTAPP_PREFIX}?`)
 
 function decoded(text: string): string | undefined {
   try {
@@ -34,7 +34,7 @@ function isIosDevice(): boolean {
   }
 }
 
-export async function launchAlipayCashier(url: unknown): Promise<void> {
+export async function launchAlipayCashier(url: string): Promise<void> {
   if (!isAlipayStartappUrl(url)) throw new Error('支付宝收银台参数无效')
   if (!opensApps()) throw new Error('当前环境不支持 App 支付')
   await openUrl(withReturnScheme(url), isIosDevice() ? {} : { androidPackage: ANDROID_PACKAGE }).catch(() => {

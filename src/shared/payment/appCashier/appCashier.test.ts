@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest'
 import { replaceHost } from '@/host/testing'
-import type { CreatePaymentResult } from '../payments'
+import { readCreatedPayment } from '../payments'
 import { launchAppCashier } from '.'
 import { isAlipayStartappUrl, withReturnScheme } from './alipay'
 
@@ -26,11 +26,11 @@ test.each([
   ['WECHAT_MINI_PROGRAM', mini, '当前环境暂不支持微信 App 收银台'],
 ] as const)('%s says where there is no such app', async (provider, payment, text) => {
   undo = replaceHost({ device: { opensApps: () => false } })
-  await expect(launchAppCashier(provider, { paymentNo: '1', ...payment })).rejects.toThrow(text)
+  await expect(launchAppCashier(provider, readCreatedPayment(payment))).rejects.toThrow(text)
 })
 
 test('an Alipay that does not open is reported, not waited for', async () => {
-  const launch = (url?: string) => launchAppCashier('ALIPAY_MINI_PROGRAM', { paymentNo: '1', payParams: { url } })
+  const launch = (url?: string) => launchAppCashier('ALIPAY_MINI_PROGRAM', readCreatedPayment({ payParams: { url } }))
   undo = replaceHost({ device: { opensApps: () => true, openUrl: () => Promise.reject(new Error('')) } })
   await expect(launch(start)).rejects.toThrow('无法打开支付宝，请确认已安装支付宝')
   await expect(launch(`${start}x`)).rejects.toThrow('支付宝收银台参数无效')
@@ -51,8 +51,7 @@ test('WeChat opens the mini program that the server names, and nothing else', as
       },
     },
   })
-  const launch = (payment: Partial<CreatePaymentResult>) =>
-    launchAppCashier('WECHAT_MINI_PROGRAM', { paymentNo: '1', ...payment })
+  const launch = (payment: object) => launchAppCashier('WECHAT_MINI_PROGRAM', readCreatedPayment(payment))
   await launch({ payParams: { path: 'pay', forwardAppId: 'gh_1', miniProgramType: 3 } })
   expect(opened).toMatchObject([{ path: 'pay', userName: 'gh_1', miniProgramType: 0, appId: 'wx0000000000000001' }])
   await expect(launch({ forwardAppId: 'wx1', payParams: { path: 'pay' } })).rejects.toThrow('微信收银台参数无效')

@@ -5,17 +5,12 @@ import type { CreatePaymentResult } from '../payments'
 
 type LaunchData = Pick<MiniProgramLaunch, 'appId' | 'path' | 'userName' | 'miniProgramType'>
 
-/** Release, test or preview version of the mini program. */
-const typeOf = (value: unknown) => ([0, 1, 2] as const).find((type) => String(value) === String(type)) ?? 0
-
 function launchDataOf({ payParams, forwardAppId }: CreatePaymentResult): LaunchData {
   const appId = (buildEnv.wechatOpenPlatformAppId ?? '').trim()
-  const path = payParams?.url || payParams?.path
-  const userName = forwardAppId || payParams?.forwardAppId || payParams?.miniProgramUserName
-  const isValid =
-    appId && typeof path === 'string' && path.trim() && typeof userName === 'string' && userName.startsWith('gh_')
-  if (!isValid) throw new Error('微信收银台参数无效')
-  return { appId, path, userName, miniProgramType: typeOf(payParams?.miniProgramType) }
+  const path = payParams.url || payParams.path
+  const userName = forwardAppId || payParams.forwardAppId || payParams.miniProgramUserName
+  if (!appId || !path.trim() || !userName.startsWith('gh_')) throw new Error('微信收银台参数无效')
+  return { appId, path, userName, miniProgramType: payParams.miniProgramType ?? 0 }
 }
 
 export async function launchWechatCashier(payment: CreatePaymentResult): Promise<void> {
