@@ -8,7 +8,7 @@ import { normalizeCdnDomain } from './cdn'
 
 /** The answer is a text that lists the CDN hosts. */
 export function fetchCdnDomains(): Promise<unknown> {
-  return httpClient.get(`${families.files}/getQiniuDomains`, undefined, { needAuth: false, needToast: false })
+  return httpClient.get(`${families.cdnDomains}/getQiniuDomains`, undefined, { needAuth: false, needToast: false })
 }
 
 let isFetched = false

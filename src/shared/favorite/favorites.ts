@@ -87,5 +87,5 @@ export function removeShopFollow({ shopId }: { shopId: string }): Promise<unknow
 
 /** A visitor follows none. */
 export async function fetchShopFollowStatus({ shopId }: { shopId: string }): Promise<boolean> {
-  return (await httpClient.get(`${families.favorites}/isFollowedShop`, { shopId }, optionalLogin)) === 1
+  return (await httpClient.get(`${families.followStatus}/isFollowedShop`, { shopId }, optionalLogin)) === 1
 }

@@ -59,7 +59,7 @@ export function requestCategoryProductsPage(query: CategoryProductsQuery): Promi
     sort: query.sort || undefined,
   }
   const body = productListRequest(members, query)
-  return withProductImages(httpClient.post(`${families.product}/product-categories/products/page`, body, quiet))
+  return withProductImages(httpClient.post(`${families.productPages}/product-categories/products/page`, body, quiet))
 }
 
 /** The tree without this node and all below it. Whatever lies elsewhere stays the very same node. */

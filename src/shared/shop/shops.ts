@@ -27,7 +27,7 @@ export const DECORATION_PAGE_TYPE = 1
 
 /** The shop's decoration as JSON text; "" when it has published none. */
 export function getDecorationContent(query: { shopId: string; pageType: number }): Promise<string> {
-  return httpClient.get(`${families.cms}/buyer/anon/shop/decoration/getContentByPageType`, query, anonymous)
+  return httpClient.get(`${families.shopDecoration}/getContentByPageType`, query, anonymous)
 }
 
 export interface ShopProductsQuery extends RegionRecord {
@@ -49,7 +49,7 @@ export async function requestShopProductsPage(query: ShopProductsQuery): Promise
     sort: query.sort?.trim() || undefined,
   }
   const body = productListRequest(members, query)
-  const page = await withProductImages(httpClient.post(`${families.product}/shop-products/page`, body, anonymous))
+  const page = await withProductImages(httpClient.post(`${families.productPages}/shop-products/page`, body, anonymous))
   return { ...page, pageSize: query.pageSize, size: page.list.length }
 }
 
@@ -123,7 +123,7 @@ export async function getShopCategoryProducts(
   const members = productListRequest({ pageSize, displayCategoryId, cursor: cursor || undefined }, query)
   const page = await withCdnDomains(
     httpClient.get<CursorPage<ServerShopCategoryProduct>>(
-      `${families.product}/shop-categories/products`,
+      `${families.productPages}/shop-categories/products`,
       members,
       anonymous,
     ),

@@ -1,10 +1,10 @@
-const { VITE_API_BASE_URL = '', VITE_CDN_DOMAIN = '', VITE_OSS_SERVICE_DOMAIN = '' } = import.meta.env
-
 const withoutSlash = (address: string) => address.replace(/\/+$/, '')
+
+const cdnDomain = import.meta.env.VITE_CDN_DOMAIN ?? ''
 
 /** What the page is built with; see `.env`. */
 export const runtimeConfig = {
-  apiBaseUrl: withoutSlash(VITE_API_BASE_URL),
-  qiniuCdnOrigin: VITE_CDN_DOMAIN && `https://${withoutSlash(VITE_CDN_DOMAIN)}`,
-  ossServiceDomain: VITE_OSS_SERVICE_DOMAIN,
+  apiBaseUrl: withoutSlash(import.meta.env.VITE_API_BASE_URL ?? ''),
+  qiniuCdnOrigin: cdnDomain && `https://${withoutSlash(cdnDomain)}`,
+  ossServiceDomain: import.meta.env.VITE_OSS_SERVICE_DOMAIN ?? '',
 }
