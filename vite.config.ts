@@ -5,6 +5,7 @@ import { compileWhole } from './scripts/compileWhole.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
 import { embeddedPages } from './scripts/embeddedPages.ts'
 import { inlineStyles } from './scripts/inlineStyles.ts'
+import { logPlaces } from './scripts/logPlaces.ts'
 import { rpx } from './scripts/rpx.ts'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
@@ -15,7 +16,14 @@ export default defineConfig({
   cacheDir: path('./node_modules/.vite'),
   publicDir: path('./src/public'), // browser tests have another root
   resolve: { alias: { '@': path('./src') } },
-  plugins: [vue({ features: { optionsAPI: false } }), embeddedPages(), contentPolicy(), inlineStyles, compileWhole],
+  plugins: [
+    vue({ features: { optionsAPI: false } }),
+    embeddedPages(),
+    contentPolicy(),
+    logPlaces,
+    inlineStyles,
+    compileWhole,
+  ],
   css: { postcss: { plugins: [rpx] } },
   build: {
     outDir: path('./dist'),

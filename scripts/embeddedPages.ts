@@ -4,6 +4,7 @@ import vue from '@vitejs/plugin-vue'
 import { build, type InlineConfig, type Plugin } from 'vite'
 import { compileWhole } from './compileWhole.ts'
 import { contentPolicy, withMapPolicy } from './contentPolicy.ts'
+import { logPlaces } from './logPlaces.ts'
 import { rpx } from './rpx.ts'
 
 const src = fileURLToPath(new URL('../src/', import.meta.url))
@@ -16,7 +17,7 @@ async function buildApart(mode: string, options: InlineConfig['build'], plugins:
     root: src,
     envDir: fileURLToPath(new URL('..', import.meta.url)),
     logLevel: 'error',
-    plugins,
+    plugins: [logPlaces, ...plugins],
     resolve: { alias: { '@': src.slice(0, -1) } },
     css: { postcss: { plugins: [rpx] } },
     build: { write: false, target, copyPublicDir: false, ...options },
