@@ -1,5 +1,6 @@
 import { appConfig } from '@/config/app'
 import { buildEnv } from '@/config/buildEnv'
+import { appVersion } from '@/host/system'
 import { load } from './quietStorage'
 
 const endpoint = buildEnv.analyticsEndpoint ?? ''
@@ -11,7 +12,7 @@ export const analyticsSettings = {
   configEndpoint: endpoint.replace(/\/events\/?$/, '/config'),
   env: 'production',
   appName: appConfig.name,
-  appVersion: '1.0.0',
+  appVersion: appVersion().name,
 }
 
 /** The collector's own switch for this app, as it last answered. */

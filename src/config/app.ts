@@ -3,6 +3,7 @@ export interface AppConfig {
   description: string
   entryPage: string
   background: string
+  /** ms. The chat alone opens sockets, and its client gives up sooner by itself. */
   timeouts: Record<'request' | 'socket' | 'upload' | 'download', number>
 }
 

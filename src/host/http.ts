@@ -1,4 +1,5 @@
 import { Capacitor } from '@capacitor/core'
+import { appConfig } from '@/config/app'
 import { after } from './clock'
 import { decodeText } from './decodeText'
 import { hostError, reasonOf } from './error'
@@ -10,7 +11,7 @@ export interface HttpRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
   data?: unknown
   header?: Record<string, string>
-  /** ms, 60000 when absent */
+  /** ms; the app's own when absent */
   timeout?: number
 }
 export interface HttpAnswer {
@@ -19,8 +20,6 @@ export interface HttpAnswer {
   /** names in lower case */
   header: Record<string, string>
 }
-
-const TIMEOUT = 60_000
 
 /** A list is its member repeated, one for each element. */
 function withQuery(url: string, data: unknown): string {
@@ -34,6 +33,8 @@ function withQuery(url: string, data: unknown): string {
   const text = query.toString().replaceAll('+', '%20') // not every server reads "+" as a space
   return text ? url + (url.includes('?') ? '&' : '?') + text : url
 }
+
+const { timeouts } = appConfig
 
 const parsed = (text: string): unknown => {
   try {
@@ -68,7 +69,7 @@ export const request = seam('http.request', async (o: HttpRequest): Promise<Http
   try {
     const headers = new Headers(o.header)
     if (isRecord && !headers.has('content-type')) headers.set('content-type', 'application/json')
-    return await within(o.timeout ?? TIMEOUT, async (signal) => {
+    return await within(o.timeout ?? timeouts.request, async (signal) => {
       const response = await fetch(method === 'GET' ? withQuery(o.url, data) : o.url, {
         method,
         headers,
@@ -129,7 +130,7 @@ const transferFailed = () => {
 export const upload = seam(
   'http.upload',
   (o: UploadRequest): Promise<{ statusCode: number; data: string; header: Record<string, string> }> =>
-    within(TIMEOUT, async (signal) => {
+    within(timeouts.upload, async (signal) => {
       const blob = await findFile(o.path)?.blob()
       if (!blob) throw new Error('no such file')
       const form = new FormData()
@@ -139,7 +140,7 @@ export const upload = seam(
     }).catch(transferFailed),
 )
 
-/** Gives up after a minute without progress, however long the whole takes. */
+/** Gives up after a time without progress, however long the whole takes. */
 async function whileMoving<T>(run: (signal: AbortSignal, moved: () => void) => Promise<T>): Promise<T> {
   const abort = new AbortController()
   let stopTimer = () => {}
@@ -147,7 +148,7 @@ async function whileMoving<T>(run: (signal: AbortSignal, moved: () => void) => P
   const stuck = new Promise<never>((_, reject) => {
     moved = () => {
       stopTimer()
-      stopTimer = after(TIMEOUT, () => {
+      stopTimer = after(timeouts.download, () => {
         reject(new Error('timeout'))
         abort.abort()
       })
