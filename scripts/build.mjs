@@ -1,3 +1,5 @@
+import { realpathSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import { ensureInstalled, root } from './install.mjs'
 
 /**
@@ -21,8 +23,17 @@ export async function buildApp({ isRelease = false, folder = `${root}dist` } = {
   }
 }
 
-if (process.argv[1] === new URL(import.meta.url).pathname) {
+const [, command] = process.argv
+if (command && realpathSync(command) === fileURLToPath(import.meta.url)) {
   ensureInstalled()
   await buildApp({ isRelease: true })
   console.log(`The app package is in ${root}dist/`)
+
+  const { runnerImport } = await import('vite')
+  const { unsetAddresses } = (await runnerImport(`${root}scripts/phone/release.ts`)).module
+  const unset = unsetAddresses()
+  if (unset.length) {
+    console.warn(`It works with the sandbox only. .env.production.local has to give the company's own:`)
+    console.warn(unset.map((name) => `  ${name}`).join('\n'))
+  }
 }
