@@ -3,11 +3,10 @@ import { redirectToLogin } from '@/base/login/authCoordinator'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { goBack } from '@/base/navigation/router'
 import { showFailure } from '@/base/request/showError'
-import { toFiniteNumber } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { useUserStore } from '@/shared/account/userStore'
-import type { LedgerBook } from '../ledger/ledgerApi'
+import type { LedgerBook } from '../ledger/ledgerRecords'
 import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
 
 /** The buyer's books; a tap makes one the current one. */
@@ -49,6 +48,6 @@ export function useBookList() {
     hasFailed,
     load,
     switchLedgerBook,
-    canCreateTeamBook: computed(() => toFiniteNumber(user.userInfo?.certStatus) === 2),
+    canCreateTeamBook: computed(() => user.userInfo?.certStatus === 2),
   }
 }

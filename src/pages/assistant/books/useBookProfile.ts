@@ -3,12 +3,12 @@ import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showError, showFailure } from '@/base/request/showError'
-import { toText } from '@/base/values'
 import { log } from '@/host/log'
 import { previewImage } from '@/host/media'
 import { toast } from '@/host/ui'
 import { resolveLedgerImage } from '../ledger/bookRules'
-import { fetchLedgerBook, updateLedgerBook, type LedgerBook } from '../ledger/ledgerApi'
+import { fetchLedgerBook, updateLedgerBook } from '../ledger/ledgerApi'
+import type { LedgerBook } from '../ledger/ledgerRecords'
 import { LEDGER_HOME, type Ledger } from '../ledger/useLedger'
 
 type Change = Partial<Pick<LedgerBook, 'bookName' | 'bookIcon' | 'storefrontPhoto'>>
@@ -32,7 +32,7 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
         send: () => updateLedgerBook(body).then(() => true),
         async find() {
           const now = await fetchLedgerBook(id)
-          return Object.entries(change).every(([key, value]) => now[key as keyof Change] === value) ? true : undefined
+          return Object.entries(change).every(([key, value]) => now?.[key as keyof Change] === value) ? true : undefined
         },
       })
       ledger.keepBook({ ...book, ...change })
@@ -47,11 +47,11 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
   const isEditingName = ref(false)
   const editedName = ref('')
   const savingName = ref(false)
-  const shownName = computed(() => (savingName.value ? editedName.value : toText(currentBook.value?.bookName)))
+  const shownName = computed(() => (savingName.value ? editedName.value : (currentBook.value?.bookName ?? '')))
 
   function editName(): void {
     if (!isManageable() || savingName.value) return
-    editedName.value = toText(currentBook.value?.bookName)
+    editedName.value = currentBook.value?.bookName ?? ''
     isEditingName.value = true
   }
   async function saveBookName(): Promise<void> {
@@ -100,7 +100,7 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
     if (!address) return
     savingPicture.value = true
     try {
-      if (address === toText(currentBook.value?.[field])) return
+      if (address === currentBook.value?.[field]) return
       await changeBook({ [field]: address })
       toast({ title: field === 'bookIcon' ? '头像已更新' : '门店图片已更新', icon: 'success' })
     } catch (failure) {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { uploadApi } from '@/base/media/upload'
 import { inPage } from '@/host/testing'
-import type { LedgerBook, LedgerMember } from '../ledger/ledgerApi'
+import { readMember, type LedgerBook, type LedgerMember, type LedgerPermission } from '../ledger/ledgerRecords'
 import { personal, settle, team, useLedgerBackend } from '../ledger/testing'
 import { getLedger } from '../ledger/useLedger'
 import { describeMemberPermissions, inMemberOrder } from '../members/memberTexts'
@@ -14,8 +14,7 @@ const { backend, hold } = useLedgerBackend({
   media: { chooseImages: async () => ({ files: [{ path: 'a.png', size: 1 }] }) },
 })
 
-const member = (id: string, more: object = {}) =>
-  ({ id, userId: id, bookId: '2', userName: id, ...more }) as LedgerMember
+const member = (id: string, more: object = {}) => readMember({ id, userId: id, bookId: '2', userName: id, ...more })
 
 async function openSettings() {
   backs = 0
@@ -45,7 +44,7 @@ test("one member's rights, answered late, never become another's", async () => {
   await people.openPermissions(second)
   await release()
   await late
-  people.choosePermission({ id: 'budget', permissionCode: '', permissionType: 2 })
+  people.choosePermission(people.permissionOptions.value[2] as LedgerPermission)
   await people.saveMemberPermissions()
   expect(backend.sent.find(([path]) => path === 'permission/save')?.[1]).toEqual({
     bookId: '2',
@@ -77,7 +76,7 @@ test('a new name and a new picture, saved at once, are both there', async () => 
 test('who leaves a team has left it, whatever the lists say', async () => {
   backend.answers['book-member/members'] = [member('7'), member('8', { isAdmin: 1 })]
   const { dissolveOrLeaveBook, manageable, ownPermission } = await openSettings()
-  getLedger().keepBook({ ...team, isAdmin: 0 })
+  getLedger().keepBook({ ...team, isAdmin: false })
   expect([manageable.value, ownPermission(1)]).toEqual([false, '无权限'])
   backend.answers['book-member/leave'] = () => {
     backend.books = [personal]

@@ -5,12 +5,12 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showFailure } from '@/base/request/showError'
-import { isSameId, toTrimmedText } from '@/base/values'
+import { toTrimmedText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { modal } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import { isTeamBook, permissionName, readBooks } from '../ledger/bookRules'
+import { isTeamBook, permissionName } from '../ledger/bookRules'
 import { dissolveLedgerBook, fetchLedgerBooks, leaveLedgerBook } from '../ledger/ledgerApi'
 import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
 import { useTeamMembers } from '../members/useTeamMembers'
@@ -95,7 +95,7 @@ export function useBookSettings() {
   })
   const ownPermission = (type: 1 | 2): string => {
     const code = RIGHTS[type].find((one) => currentPermissionCodes.value.includes(one))
-    if (code) return permissionName({ id: '', permissionCode: code })
+    if (code) return permissionName({ permissionCode: code, permissionName: '' })
     return ledger.hasTeamContextFailed.value ? '加载失败' : '无权限'
   }
 
@@ -124,7 +124,7 @@ export function useBookSettings() {
       }
       await sendOnce(`ledger end ${id}`, {
         send: () => ending.send(id).then(() => true),
-        find: async () => (readBooks(await fetchLedgerBooks()).some((one) => isSameId(one.id, id)) ? undefined : true),
+        find: async () => ((await fetchLedgerBooks()).some((one) => one.id === id) ? undefined : true),
       })
       ledger.dropBook(id)
       invalidatePageRefresh(LEDGER_HOME)

@@ -8,7 +8,7 @@ import { log } from '@/host/log'
 import { back, onPageLoad, onPageShow, pages } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import type { LedgerBook } from '../ledger/ledgerApi'
+import type { LedgerBook } from '../ledger/ledgerRecords'
 import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
 import { findInvitingBook, joinTeamBook, showInviteFailure } from './teamBooks'
 

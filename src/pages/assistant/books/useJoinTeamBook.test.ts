@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import { inPage } from '@/host/testing'
-import type { LedgerBook } from '../ledger/ledgerApi'
 import { personal, settle, team, useLedgerBackend } from '../ledger/testing'
 import { getLedger } from '../ledger/useLedger'
 import { useJoinTeamBook } from './useJoinTeamBook'
@@ -44,7 +43,7 @@ test('a joined team is the current book, whatever becomes of the list and of the
   const { typeCode, query, join, joining } = await openJoin()
   typeCode('A')
   await query()
-  const joined = { ...team, id: 'team A' } as LedgerBook
+  const joined = { ...team, id: 'team A' }
   backend.answers['book-member/join'] = () => {
     backend.books = [personal, joined]
     return 'lost'

@@ -10,7 +10,7 @@ import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { useInviteCodeScanner } from '../ledger/inviteScanner'
-import type { LedgerBook } from '../ledger/ledgerApi'
+import type { LedgerBook } from '../ledger/ledgerRecords'
 import { getLedger } from '../ledger/useLedger'
 import { findInvitingBook, joinTeamBook, showInviteFailure } from './teamBooks'
 

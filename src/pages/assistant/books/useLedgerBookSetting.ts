@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue'
 import { UnansweredError } from '@/base/request/request'
-import { toFiniteNumber } from '@/base/values'
 import { heldFor } from '../ledger/heldFor'
-import { fetchLedgerBookSetting, saveLedgerBookSetting, type LedgerBookSetting } from '../ledger/ledgerApi'
+import { fetchLedgerBookSetting, saveLedgerBookSetting } from '../ledger/ledgerApi'
+import type { LedgerBookSetting } from '../ledger/ledgerRecords'
 import type { Ledger } from '../ledger/useLedger'
 
 /** Whether orders become bills of the current book by themselves. */
@@ -14,13 +14,13 @@ export function useLedgerBookSetting({ bookId }: Ledger) {
     const id = bookId.value
     loading.value = true
     try {
-      held.take(id, (await fetchLedgerBookSetting(id)) ?? { bookId: id, autoOrderBill: 0 })
+      held.take(id, await fetchLedgerBookSetting(id))
     } finally {
       loading.value = false
     }
   }
 
-  async function save(autoOrderBill: number): Promise<void> {
+  async function save(autoOrderBill: 0 | 1): Promise<void> {
     const id = bookId.value
     loading.value = true
     try {
@@ -29,7 +29,7 @@ export function useLedgerBookSetting({ bookId }: Ledger) {
     } catch (failure) {
       if (!(failure instanceof UnansweredError)) throw failure
       await load() // tells whether it was saved
-      if (toFiniteNumber(held.value.value?.autoOrderBill) !== autoOrderBill) throw failure
+      if (held.value.value?.autoOrderBill !== autoOrderBill) throw failure
     } finally {
       loading.value = false
     }
@@ -40,6 +40,6 @@ export function useLedgerBookSetting({ bookId }: Ledger) {
     load,
     save,
     available: computed(() => held.status.value === 'ready'),
-    autoOrderBill: computed(() => toFiniteNumber(held.value.value?.autoOrderBill) === 1),
+    autoOrderBill: computed(() => held.value.value?.autoOrderBill === 1),
   }
 }

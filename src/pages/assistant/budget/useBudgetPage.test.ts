@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { inPage } from '@/host/testing'
 import { settle, team, useLedgerBackend } from '../ledger/testing'
+import { readBudget } from '../ledger/ledgerRecords'
 import { getLedger } from '../ledger/useLedger'
 import { budgetProgress, budgetRemaining, useBudgetPage } from './useBudgetPage'
 
@@ -64,6 +65,6 @@ test.each([
   [{ amount: 0 }, 0, 0],
   [{ usedPercent: 33.5, usedAmount: 0.1, amount: 0.3 }, 33.5, 0.2],
 ])('%o', (budget, percent, left) => {
-  const read = { id: '1', budgetType: 2 as const, ...budget }
+  const read = readBudget(budget)
   expect([budgetProgress(read), budgetRemaining(read)]).toEqual([percent, left])
 })

@@ -3,14 +3,13 @@ import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { showFailure } from '@/base/request/showError'
-import { isSameId, toFiniteNumber, toText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { isTeamBook } from '../ledger/bookRules'
 import { heldFor } from '../ledger/heldFor'
-import type { LedgerBudget, LedgerCategory } from '../ledger/ledgerApi'
+import type { LedgerBudget, LedgerCategory } from '../ledger/ledgerRecords'
 import { toCents } from '../ledger/money'
 import { getLedger } from '../ledger/useLedger'
 import { readAmount } from '../record/amountKeys'
@@ -18,14 +17,16 @@ import { useLedgerBudget } from './useLedgerBudget'
 
 /** Share of the budget that is used, 0 to 100. */
 export function budgetProgress({ usedPercent, usedAmount, amount }: LedgerBudget): number {
-  const limit = toFiniteNumber(amount)
-  const percent = usedPercent ?? (limit ? (toFiniteNumber(usedAmount) / limit) * 100 : 0)
-  return Math.min(100, Math.max(0, toFiniteNumber(percent)))
+  const percent = usedPercent ?? (amount ? (usedAmount / amount) * 100 : 0)
+  return Math.min(100, Math.max(0, percent))
 }
 export function budgetRemaining({ remainingAmount, usedAmount, amount }: LedgerBudget): number {
-  const left = remainingAmount == null ? toCents(amount) - toCents(usedAmount) : toCents(remainingAmount)
+  const left = remainingAmount === undefined ? toCents(amount) - toCents(usedAmount) : toCents(remainingAmount)
   return Math.max(0, left) / 100
 }
+
+/** As the buyer would type it. */
+const amountText = (budget: LedgerBudget | undefined): string => `${budget?.amount ?? ''}`
 
 /** What may be spent in the month, in all and by category. */
 export function useBudgetPage() {
@@ -61,7 +62,7 @@ export function useBudgetPage() {
       }
       const id = bookId.value
       const [list] = await Promise.all([ledger.loadCategories(1, true), budget.load()])
-      const offered = list.filter((one) => Number(one.type) === 1 && Number(one.status ?? 1) !== 0)
+      const offered = list.filter((one) => one.type === 1 && one.status !== 0)
       if (isNewest()) categories.take(id, offered)
     } catch (failure) {
       if (!isNewest()) return
@@ -82,7 +83,7 @@ export function useBudgetPage() {
   })
 
   const categoryName = ({ categoryId }: LedgerBudget): string =>
-    expenseCategories.value.find((one) => isSameId(one.id, categoryId))?.name ?? `分类 #${toText(categoryId)}`
+    expenseCategories.value.find((one) => one.id === categoryId)?.name ?? `分类 #${categoryId}`
 
   function checkAmount(text: string): number | undefined {
     const amount = readAmount(text.trim())
@@ -109,7 +110,7 @@ export function useBudgetPage() {
 
   function editTotal(): void {
     if (!editable.value || totalEditing.value) return
-    totalInput.value = toText(totalBudget.value?.amount)
+    totalInput.value = amountText(totalBudget.value)
     totalEditing.value = true
   }
   function cancelTotal(): void {
@@ -136,16 +137,15 @@ export function useBudgetPage() {
   const pickerCategories = computed(() =>
     expenseCategories.value.filter(
       ({ id }) =>
-        isSameId(id, editingBudget.value?.categoryId) ||
-        !categoryBudgets.value.some((one) => isSameId(one.categoryId, id)),
+        id === editingBudget.value?.categoryId || !categoryBudgets.value.some(({ categoryId }) => categoryId === id),
     ),
   )
 
   function openBudgetEditor(edited?: LedgerBudget): void {
     if (!editable.value) return
     editingBudget.value = edited
-    editorCategoryId.value = toText(edited?.categoryId)
-    editorAmount.value = toText(edited?.amount)
+    editorCategoryId.value = edited?.categoryId ?? ''
+    editorAmount.value = amountText(edited)
     editorVisible.value = true
   }
   function closeBudgetEditor(): void {

@@ -1,18 +1,11 @@
 import { computed, ref } from 'vue'
 import { newestForAll } from '@/base/lateAnswers'
 import { UnansweredError } from '@/base/request/request'
-import { isSameId } from '@/base/values'
 import { log } from '@/host/log'
-import { isTotalBudget, readBudgets } from '../ledger/bookRules'
+import { totalBudgetOf } from '../ledger/bookRules'
 import { heldFor } from '../ledger/heldFor'
-import {
-  createLedgerBudget,
-  fetchLedgerBudgets,
-  removeLedgerBudget,
-  updateLedgerBudget,
-  type LedgerBudget,
-  type LedgerBudgetSaveRequest,
-} from '../ledger/ledgerApi'
+import { createLedgerBudget, fetchLedgerBudgets, removeLedgerBudget, updateLedgerBudget } from '../ledger/ledgerApi'
+import type { LedgerBudget, LedgerBudgetSaveRequest } from '../ledger/ledgerRecords'
 import { toCents } from '../ledger/money'
 import type { Ledger } from '../ledger/useLedger'
 
@@ -23,14 +16,14 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
   const key = () => `${bookId.value} ${month.value.year}-${month.value.month}`
   const held = heldFor<LedgerBudget[]>(key, [])
   const budgets = held.value
-  const totalBudget = computed(() => budgets.value.find(isTotalBudget))
-  const categoryBudgets = computed(() => budgets.value.filter((budget) => !isTotalBudget(budget)))
+  const totalBudget = computed(() => totalBudgetOf(budgets.value))
+  const categoryBudgets = computed(() => budgets.value.filter(({ budgetType }) => budgetType === 2))
 
   const loads = newestForAll(async (isNewest) => {
     const asked = key()
     const answer = await fetchLedgerBudgets(bookId.value, month.value.year, month.value.month)
     if (!isNewest()) return
-    held.take(asked, readBudgets(answer))
+    held.take(asked, answer)
     isListOld = false
   })
   const load = async (): Promise<void> => (bookId.value ? loads.run() : undefined)
@@ -67,7 +60,7 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
 
   /** A month has one total, and each category one budget: what is there is changed. */
   const presentOne = ({ budgetType, categoryId }: BudgetAmount) =>
-    budgetType === 1 ? totalBudget.value : categoryBudgets.value.find((one) => isSameId(one.categoryId, categoryId))
+    budgetType === 1 ? totalBudget.value : categoryBudgets.value.find((one) => one.categoryId === categoryId)
 
   function save(wanted: BudgetAmount, id?: string): Promise<boolean> {
     const asked = key()
@@ -85,7 +78,7 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
   const remove = (id: string): Promise<boolean> =>
     write(
       () => removeLedgerBudget(id),
-      () => !budgets.value.some((one) => isSameId(one.id, id)),
+      () => !budgets.value.some((one) => one.id === id),
     )
 
   return { budgets, totalBudget, categoryBudgets, loading: loads.isLoading, saving, load, save, remove }

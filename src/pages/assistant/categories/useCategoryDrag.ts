@@ -1,8 +1,7 @@
 import { onBeforeUnmount, ref } from 'vue'
-import { isSameId } from '@/base/values'
 import { after } from '@/host/clock'
 import { rpxToPx, touchPoint } from '@/host/system'
-import type { LedgerCategory } from '../ledger/ledgerApi'
+import type { LedgerCategory } from '../ledger/ledgerRecords'
 
 /** rpx */
 const ROW_HEIGHT = 112
@@ -19,7 +18,7 @@ export function dropIndex(from: number, drawn: number, rowHeight: number, rows: 
 /** The order of before, for what is still there; what came since stands at the end. */
 export function inOrderOf(order: readonly LedgerCategory[], list: readonly LedgerCategory[]): LedgerCategory[] {
   const placeOf = ({ id }: LedgerCategory) => {
-    const place = order.findIndex((one) => isSameId(one.id, id))
+    const place = order.findIndex((one) => one.id === id)
     return place < 0 ? order.length : place
   }
   return numbered([...list].sort((a, b) => placeOf(a) - placeOf(b)))
@@ -46,7 +45,7 @@ export function useCategoryDrag({ read, write, onDrop }: DragList) {
   function start(category: LedgerCategory, event: Event): void {
     const point = touchPoint(event)
     const before = read(category)
-    const from = before.findIndex((one) => isSameId(one.id, category.id))
+    const from = before.findIndex((one) => one.id === category.id)
     if (!point || from < 0) return
     drag = { startY: point.y, from, at: from, before: [...before] }
     dragged.value = category

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { inPage } from '@/host/testing'
-import type { LedgerCategory } from '../ledger/ledgerApi'
+import type { LedgerCategory } from '../ledger/ledgerRecords'
 import { settle, useLedgerBackend } from '../ledger/testing'
 import { dropIndex } from './useCategoryDrag'
 import { useCategorySettings } from './useCategorySettings'
@@ -9,11 +9,14 @@ const { backend, hold, count } = useLedgerBackend({
   system: { rpxToPx: (n) => n / 2, touchPoint: (event) => event as unknown as { x: number; y: number } },
 })
 
-const own = (id: string, type: 1 | 2): LedgerCategory => ({ id, name: id, type, isPlatformType: 0 })
+const own = (id: string, type: 1 | 2) => ({ id, name: id, type, isPlatformType: 0 })
 const touch = (y: number) => ({ x: 0, y }) as unknown as Event
 
 async function openSettings() {
-  const lists: Record<string, LedgerCategory[]> = { 1: [own('a', 1), own('b', 1), own('c', 1)], 2: [own('x', 2)] }
+  const lists: Record<string, ReturnType<typeof own>[]> = {
+    1: [own('a', 1), own('b', 1), own('c', 1)],
+    2: [own('x', 2)],
+  }
   backend.answers['category/list'] = ({ type }: Record<string, string>) => lists[type ?? '']
   const page = inPage(useCategorySettings)
   await settle()
@@ -58,7 +61,7 @@ test('an added category is there once, also when its answer or the list after it
   openAddCategoryDialog()
   await settle()
   newName.value = ' 草莓 '
-  backend.answers['category/add'] = (body: LedgerCategory) => (lists[1]?.push({ ...body, id: 'd' }), 'lost')
+  backend.answers['category/add'] = (body: ReturnType<typeof own>) => (lists[1]?.push({ ...body, id: 'd' }), 'lost')
   await addCategory()
   await settle()
   expect([count('category/add'), backend.toasts.slice(-1), addDialogVisible.value]).toEqual([1, ['添加成功'], false])

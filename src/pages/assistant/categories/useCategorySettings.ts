@@ -1,34 +1,28 @@
 import { computed, ref, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showFailure } from '@/base/request/showError'
-import { isSameId, sleep, toText } from '@/base/values'
+import { sleep } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import { isPlatformCategory } from '../ledger/bookRules'
 import {
   createLedgerCategory,
   fetchLedgerCategories,
   fetchLedgerIcons,
   removeLedgerCategory,
   updateLedgerCategorySort,
-  type LedgerCategory,
-  type LedgerCategoryType,
-  type LedgerIcon,
 } from '../ledger/ledgerApi'
+import type { LedgerCategory, LedgerCategoryType, LedgerIcon } from '../ledger/ledgerRecords'
 import { getLedger } from '../ledger/useLedger'
 import { inOrderOf, useCategoryDrag } from './useCategoryDrag'
 
 /** ms that a deleted row takes to fade */
 const FADE = 180
 const NAME_LENGTH = 4
-
-const typeOf = (category: LedgerCategory): LedgerCategoryType => (Number(category.type) === 1 ? 1 : 2)
 
 /** The book's categories: their order, the buyer's own ones, and new ones. */
 export function useCategorySettings() {
@@ -60,7 +54,7 @@ export function useCategorySettings() {
       const [expense, income] = await Promise.all([fetchLedgerCategories(id, 1), fetchLedgerCategories(id, 2)])
       if (!isNewest()) return
       if (id !== bookId.value) return await loadCategorySettings()
-      lists.value = { 1: listOf(expense), 2: listOf(income) }
+      lists.value = { 1: expense, 2: income }
       listedId.value = id
     } catch (failure) {
       if (!isNewest()) return
@@ -99,8 +93,8 @@ export function useCategorySettings() {
   const sortingId = ref('')
 
   const drag = useCategoryDrag({
-    read: (of) => lists.value[typeOf(of)],
-    write: (of, list) => (lists.value[typeOf(of)] = list),
+    read: ({ type }) => lists.value[type],
+    write: ({ type }, list) => (lists.value[type] = list),
     onDrop: (moved, before) => void saveOrder(moved, before),
   })
 
@@ -111,8 +105,8 @@ export function useCategorySettings() {
   }
 
   async function saveOrder(moved: LedgerCategory, before: readonly LedgerCategory[]): Promise<void> {
-    const type = typeOf(moved)
-    const place = lists.value[type].findIndex((one) => isSameId(one.id, moved.id))
+    const { type } = moved
+    const place = lists.value[type].findIndex((one) => one.id === moved.id)
     if (place < 0 || !bookId.value) return
     sortingId.value = moved.id
     try {
@@ -137,17 +131,17 @@ export function useCategorySettings() {
 
   /** Whether the server has a category; a failing look says nothing. */
   const find = async (book: string, type: LedgerCategoryType, holds: (one: LedgerCategory) => boolean) =>
-    listOf(await fetchLedgerCategories(book, type)).find(holds)
+    (await fetchLedgerCategories(book, type)).find(holds)
 
   async function deleteCategory(category: LedgerCategory): Promise<void> {
     const book = bookId.value
-    if (isPlatformCategory(category) || deletingId.value || !book) return
-    const type = typeOf(category)
+    if (category.isPlatformType || deletingId.value || !book) return
+    const { type } = category
     openedRowId.value = ''
     deletingId.value = category.id
     await sleep(FADE)
     const before = lists.value[type]
-    const isGone = (one: LedgerCategory) => isSameId(one.id, category.id)
+    const isGone = (one: LedgerCategory) => one.id === category.id
     lists.value[type] = before.filter((one) => !isGone(one))
     try {
       await sendOnce(`ledger category delete ${category.id}`, {
@@ -178,10 +172,10 @@ export function useCategorySettings() {
   async function loadCategoryIcons(): Promise<void> {
     const isNewest = iconLoads.start()
     try {
-      const list = listOf(await fetchLedgerIcons(currentTab.value))
+      const list = await fetchLedgerIcons(currentTab.value)
       if (!isNewest()) return
       icons.value = list
-      chosenIconId.value = toText(list[0]?.id)
+      chosenIconId.value = list[0]?.id ?? ''
     } catch (failure) {
       if (!isNewest()) return
       log('error', '[assistant] 图标列表加载失败:', failure)
@@ -200,14 +194,14 @@ export function useCategorySettings() {
 
   async function addCategory(): Promise<void> {
     const name = newName.value.trim()
-    const icon = icons.value.find(({ id }) => isSameId(id, chosenIconId.value))
+    const icon = icons.value.find(({ id }) => id === chosenIconId.value)
     const type = currentTab.value
     const book = bookId.value
     if (adding.value) return
     if (!name || name.length > NAME_LENGTH) return toast({ title: '请输入不超过4个汉字的分类名称' })
     if (!book || !icon) return toast({ title: '请选择分类图标' })
     adding.value = true
-    const known = lists.value[type].map(({ id }) => toText(id))
+    const known = lists.value[type].map(({ id }) => id)
     try {
       await sendOnce(`ledger category ${book} ${type} ${name}`, {
         send: () =>
@@ -221,7 +215,7 @@ export function useCategorySettings() {
             sortOrder: known.length + 1,
           }).then(() => true),
         find: async () =>
-          (await find(book, type, (one) => one.name === name && !known.includes(toText(one.id)))) ? true : undefined,
+          (await find(book, type, (one) => one.name === name && !known.includes(one.id))) ? true : undefined,
       })
       ledger.forgetCategories()
       addDialogVisible.value = false

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { inPage } from '@/host/testing'
-import type { LedgerBill } from '../ledger/ledgerApi'
+import type { LedgerBill } from '../ledger/ledgerRecords'
 import { settle, team, useLedgerBackend } from '../ledger/testing'
 import { LEDGER_HOME } from '../ledger/useLedger'
 import { useAssistantHome } from './useAssistantHome'

@@ -4,7 +4,6 @@ import { createPageRefreshGate, invalidatePageRefresh, USER_REFRESH_INTERVAL } f
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { showFailure } from '@/base/request/showError'
-import { toFiniteNumber } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { pickDate } from '@/host/ui'
@@ -151,7 +150,7 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
   // --- the book and its menu
 
   const isTeam = computed(() => isTeamBook(ledger.currentBook.value))
-  const isCertified = computed(() => toFiniteNumber(user.userInfo?.certStatus) === 2)
+  const isCertified = computed(() => user.userInfo?.certStatus === 2)
   const mayInvite = computed(() => isTeam.value && ledger.isTeamAdmin.value)
 
   const isMenuOpen = ref(false)

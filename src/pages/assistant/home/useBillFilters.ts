@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
-import type { LedgerBillType, LedgerCategory } from '../ledger/ledgerApi'
+import type { LedgerBillType, LedgerCategory } from '../ledger/ledgerRecords'
 import type { Ledger } from '../ledger/useLedger'
 
 /** Searching and filtering the bills of a month. */

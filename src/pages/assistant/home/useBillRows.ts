@@ -1,14 +1,11 @@
 import { ref } from 'vue'
 import { openPage } from '@/base/navigation/router'
 import { showFailure } from '@/base/request/showError'
-import { isSameId } from '@/base/values'
 import { log } from '@/host/log'
 import { modal, toast } from '@/host/ui'
 import { deleteBill } from '../ledger/billWrites'
-import type { LedgerBill } from '../ledger/ledgerApi'
+import type { LedgerBill } from '../ledger/ledgerRecords'
 import type { Ledger } from '../ledger/useLedger'
-
-export const isOrderBill = (bill: LedgerBill): boolean => Number(bill.isOrderBill) === 1
 
 /** What the buyer does with the bills of a list. Those that orders made are only to be read. */
 export function useBillRows(ledger: Ledger, reload: () => Promise<void>) {
@@ -21,13 +18,13 @@ export function useBillRows(ledger: Ledger, reload: () => Promise<void>) {
   }
 
   function openBill(bill: LedgerBill): void {
-    if (isOrderBill(bill)) return
-    const type = Number(bill.type) === 1 ? 'income' : 'expense'
+    if (bill.isOrderBill) return
+    const type = bill.type === 1 ? 'income' : 'expense'
     void openPage('/pages/assistant/record', { type, billId: bill.id })
   }
 
   async function deleteLedgerBill(bill: LedgerBill): Promise<void> {
-    if (isOrderBill(bill) || deletingBillIds.value.includes(bill.id)) return
+    if (bill.isOrderBill || deletingBillIds.value.includes(bill.id)) return
     deletingBillIds.value.push(bill.id)
     try {
       const { confirm } = await modal({
@@ -46,7 +43,7 @@ export function useBillRows(ledger: Ledger, reload: () => Promise<void>) {
       log('error', '[assistant] 删除账单失败:', failure)
       showFailure(failure, '删除失败，请重试')
     } finally {
-      deletingBillIds.value = deletingBillIds.value.filter((id) => !isSameId(id, bill.id))
+      deletingBillIds.value = deletingBillIds.value.filter((id) => id !== bill.id)
     }
   }
 

@@ -1,10 +1,9 @@
 import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { showFailure } from '@/base/request/showError'
-import { isSameId, toFiniteNumber } from '@/base/values'
 import { log } from '@/host/log'
 import { pickOne, toast } from '@/host/ui'
-import type { LedgerPendingType } from '../ledger/ledgerApi'
+import type { LedgerPendingType } from '../ledger/ledgerRecords'
 import type { Ledger } from '../ledger/useLedger'
 
 /** Orders and refunds that wait to be noted, and taking them into the book. */
@@ -12,9 +11,9 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   const pendingRows = computed(() => {
     const { orderCount, refundCount } = ledger.pendingMessageCount.value
     return ([1, 2] as const).map((type) => {
-      const group = ledger.pendingGroups.value.find((one) => Number(one.type) === type)
-      const count = (type === 1 ? orderCount : refundCount) || toFiniteNumber(group?.pendingCount)
-      return { type, count, total: toFiniteNumber(group?.totalAmount) }
+      const group = ledger.pendingGroups.value.find((one) => one.type === type)
+      const count = (type === 1 ? orderCount : refundCount) || (group?.pendingCount ?? 0)
+      return { type, count, total: group?.totalAmount }
     })
   })
   const hasPending = computed(() => pendingRows.value.some((row) => row.count > 0))
@@ -25,11 +24,9 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   const selectedIds = ref<string[]>([])
   const categoryId = ref('')
 
-  const categories = computed(() => ledger.categories.value.filter((one) => Number(one.type) === pendingType.value))
-  const messages = computed(() =>
-    ledger.pendingMessages.value.filter((one) => Number(one.type ?? pendingType.value) === pendingType.value),
-  )
-  const categoryName = computed(() => categories.value.find((one) => isSameId(one.id, categoryId.value))?.name)
+  const categories = computed(() => ledger.categories.value.filter((one) => one.type === pendingType.value))
+  const messages = computed(() => ledger.pendingMessages.value.filter((one) => one.type === pendingType.value))
+  const categoryName = computed(() => categories.value.find((one) => one.id === categoryId.value)?.name)
 
   const loads = newestWins()
   async function openPending(type: LedgerPendingType): Promise<void> {

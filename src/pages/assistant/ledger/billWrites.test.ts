@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { deleteBill, useMessageImport, useNewBill } from './billWrites'
-import type { LedgerBill, LedgerBillSaveRequest } from './ledgerApi'
+import type { LedgerBillSaveRequest } from './ledgerRecords'
 import { useLedgerBackend } from './testing'
 
 const { backend, count } = useLedgerBackend()
@@ -13,12 +13,14 @@ const eggs: LedgerBillSaveRequest = {
   categoryId: '8',
   isOrderBill: 0,
 }
-let book: LedgerBill[]
+/** as the server has them */
+type Bill = LedgerBillSaveRequest & { id: string; userName: string }
+let book: Bill[]
 const amounts = () => book.map(({ amount }) => amount)
 
 /** The server writes bills down; whether it answers is another matter. */
 function write(body: unknown, isHeard = true) {
-  book.push({ ...(body as LedgerBill), id: `${book.length + 1}`, userName: '张小禾' })
+  book.push({ ...(body as Bill), id: `${book.length + 1}`, userName: '张小禾' })
   return isHeard ? null : 'lost'
 }
 beforeEach(() => {
@@ -26,8 +28,7 @@ beforeEach(() => {
   Object.assign(backend.answers, {
     'bill/findGroupedByPage': () => ({ list: [{ billDate: eggs.billDate, bills: [...book] }], pages: 1 }),
     'bill/add': (body: unknown) => write(body),
-    'bill/update': (bill: LedgerBill) =>
-      void (book = book.map((one) => (one.id === bill.id ? { ...one, ...bill } : one))),
+    'bill/update': (bill: Bill) => void (book = book.map((one) => (one.id === bill.id ? { ...one, ...bill } : one))),
   })
 })
 
@@ -74,7 +75,7 @@ test('a bill that came through unheard follows the buyer into another book', asy
 
 test("a partner's bill of the same content is not taken for one's own", async () => {
   const { save } = useNewBill(({ userName }) => userName === '李麦')
-  backend.answers['bill/add'] = (body: LedgerBill) => {
+  backend.answers['bill/add'] = (body: Bill) => {
     book.push({ ...body, id: '9', userName: '李麦' })
     return 'lost'
   }

@@ -1,9 +1,7 @@
-import { listOf } from '@/base/lists/paging'
 import { isHandledAuthError } from '@/base/login/authError'
 import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { timedId } from '@/base/uniqueId'
-import { isSameId, toText } from '@/base/values'
 import {
   createLedgerBill,
   fetchLedgerBill,
@@ -12,17 +10,15 @@ import {
   importLedgerMessages,
   removeLedgerBill,
   updateLedgerBill,
-  type LedgerBill,
-  type LedgerBillSaveRequest,
-  type LedgerPendingType,
 } from './ledgerApi'
+import type { LedgerBill, LedgerBillSaveRequest, LedgerPendingType } from './ledgerRecords'
 import { toCents } from './money'
 
 /** Money that is written down twice, or not at all, is a wrong book: every write here is carried out once. */
 
 /** What two bills must share to be the same entry. */
-const contentOf = ({ bookId, type, billDate, categoryId, amount, remark }: LedgerBillSaveRequest): string =>
-  [bookId, type, billDate, categoryId, toCents(amount), toText(remark).trim()].join('|')
+const contentOf = (bill: LedgerBill | LedgerBillSaveRequest): string =>
+  [bill.bookId, bill.type, bill.billDate, bill.categoryId, toCents(bill.amount), bill.remark?.trim()].join('|')
 
 type Place = Pick<LedgerBillSaveRequest, 'bookId' | 'type' | 'billDate' | 'categoryId'>
 
@@ -34,8 +30,8 @@ async function fetchNeighbours(bill: Place): Promise<LedgerBill[]> {
     const of = { bookId: bill.bookId, type: bill.type, isOrderBill: 0, categoryIds: [bill.categoryId] }
     const query = { ...of, billYear, billMonth, billDay, pageNum, pageSize: 100, count: true }
     const answer = await fetchLedgerGroupedBillPage(query)
-    found.push(...listOf(answer?.list).flatMap((day) => listOf(day.bills)))
-    pages = Number(answer?.pages) || 0
+    found.push(...answer.list.flatMap((day) => day.bills))
+    pages = answer.pages
   }
   return found
 }
@@ -49,13 +45,13 @@ export function useNewBill(isOthers: (bill: LedgerBill) => boolean) {
   /** what stood beside the new bill before it was sent: none of that is the new one */
   let before: { place: string; ids: Promise<Set<string>> } | undefined
   let sent: { bill: LedgerBillSaveRequest; known: Set<string> } | undefined
-  let made: { id: string; bookId: string } | undefined
+  let made: LedgerBill | undefined
 
   /** Call it as soon as the place of the bill is known: then saving waits for nothing but itself. */
   function prepare(bill: Place): Promise<Set<string>> {
     const place = [bill.bookId, bill.type, bill.billDate, bill.categoryId].join()
     if (before?.place === place) return before.ids
-    const ids = fetchNeighbours(bill).then((list) => new Set(list.map(({ id }) => toText(id))))
+    const ids = fetchNeighbours(bill).then((list) => new Set(list.map(({ id }) => id)))
     const mine = (before = { place, ids })
     ids.catch(() => {
       if (before === mine) before = undefined
@@ -66,23 +62,22 @@ export function useNewBill(isOthers: (bill: LedgerBill) => boolean) {
   async function findMade(): Promise<LedgerBill | undefined> {
     if (!sent) return undefined
     const { bill, known } = sent
-    const isMade = (one: LedgerBill) =>
-      !known.has(toText(one.id)) && contentOf(one) === contentOf(bill) && !isOthers(one)
+    const isMade = (one: LedgerBill) => !known.has(one.id) && contentOf(one) === contentOf(bill) && !isOthers(one)
     return (await fetchNeighbours(bill)).find(isMade)
   }
 
   async function save(bill: LedgerBillSaveRequest): Promise<void> {
     if (!made) {
-      const known = await sendOnce<LedgerBillSaveRequest & { id?: string }>(entry, {
+      const found = await sendOnce<LedgerBill | null>(entry, {
         async send() {
           sent = { bill, known: await prepare(bill) }
           await createLedgerBill(bill)
-          return bill
+          return null
         },
         find: findMade,
       })
-      if (contentOf(known) === contentOf(bill)) return
-      made = { id: toText(known.id), bookId: toText(known.bookId) }
+      if (!found || contentOf(found) === contentOf(bill)) return
+      made = found
     }
     if (made.bookId === bill.bookId) return updateBill({ ...bill, id: made.id })
     await deleteBill(made.id) // a bill stays in its book
@@ -94,12 +89,12 @@ export function useNewBill(isOthers: (bill: LedgerBill) => boolean) {
 }
 
 /** An answered refusal says that there is no such bill, or none that this buyer may see. */
-async function findBill(id: string): Promise<LedgerBill | undefined> {
+async function findBill(id: string): Promise<LedgerBill | null> {
   try {
     return await fetchLedgerBill(id)
   } catch (failure) {
     if (failure instanceof UnansweredError || isHandledAuthError(failure)) throw failure
-    return undefined
+    return null
   }
 }
 
@@ -130,8 +125,8 @@ export function useMessageImport() {
     { messageIds, ...place }: { messageIds: string[]; categoryId: string; bookId: string },
   ): Promise<void> {
     async function findWaiting(): Promise<string[]> {
-      const waiting = listOf(await fetchLedgerMessages(type, place.bookId))
-      return messageIds.filter((id) => waiting.some((one) => isSameId(one.id, id)))
+      const waiting = await fetchLedgerMessages(type, place.bookId)
+      return messageIds.filter((id) => waiting.some((one) => one.id === id))
     }
     const left = isUnheard ? await findWaiting() : messageIds
     if (!left.length) return

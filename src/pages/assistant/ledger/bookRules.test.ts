@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { describeBookAccess, describeBookTag, isBookAdmin, readBooks, readBudgets } from './bookRules'
-import type { LedgerBook, LedgerBudget, LedgerMember } from './ledgerApi'
+import { describeBookAccess, describeBookTag, isBookAdmin } from './bookRules'
+import { readBook, readMember } from './ledgerRecords'
 import { formatLedgerAmount } from './money'
 import { useLedgerBackend } from './testing'
 
 useLedgerBackend()
 
-const owned = { id: '2', bookType: 1, ownerUserId: '7' } as LedgerBook
+const owned = { id: '2', bookType: 1, ownerUserId: '7' }
 
 test.each([
   ['the owner', owned, undefined, true],
@@ -15,7 +15,7 @@ test.each([
   ['a row of another book', owned, { bookId: '3', isAdmin: 0 }, true],
   ['a person with his own book', { ...owned, bookType: 2, isAdmin: 1 }, undefined, false],
 ])('%s', (_, book, row, isAdmin) => {
-  expect(isBookAdmin(book as LedgerBook, row as LedgerMember | undefined)).toBe(isAdmin)
+  expect(isBookAdmin(readBook(book), row && readMember(row))).toBe(isAdmin)
 })
 
 test('a book says what the buyer may see', () => {
@@ -25,22 +25,10 @@ test('a book says what the buyer may see', () => {
     { id: '2', permissionCode: 'B', permissionName: '', status: 1 },
     { id: '3', permissionCode: 'C', permissionName: '管理', status: 0 },
   ]
-  expect(describeBookAccess({ ...owned, permissions: granted }, false)).toBe('查看、B')
-  expect(describeBookAccess({ ...owned, permissions: granted.slice(3) }, false)).toBe('暂无权限')
-  expect([describeBookAccess(owned, true), describeBookTag(owned, true)]).toEqual(['团队全部数据', '团队 · 管理员'])
-})
-
-test('books and budgets are read from a list and from what carries one', () => {
-  const [open, closed, unset] = [
-    { id: '1' },
-    { id: '2', status: 0 },
-    { id: '3', status: null },
-  ] as unknown as LedgerBook[]
-  expect(readBooks({ records: [open, closed, unset] as LedgerBook[] })).toEqual([open])
-  expect(readBooks(null)).toEqual([])
-  const total = { id: '1', budgetType: 1 } as LedgerBudget
-  for (const answer of [[total], { data: [total] }, { list: [total] }, total])
-    expect(readBudgets(answer)).toEqual([total])
+  expect(describeBookAccess(readBook({ ...owned, permissions: granted }), false)).toBe('查看、B')
+  expect(describeBookAccess(readBook({ ...owned, permissions: granted.slice(3) }), false)).toBe('暂无权限')
+  const book = readBook(owned)
+  expect([describeBookAccess(book, true), describeBookTag(book, true)]).toEqual(['团队全部数据', '团队 · 管理员'])
 })
 
 test.each([
@@ -50,7 +38,6 @@ test.each([
   [-0.001, '0'],
   [123456789.01, '123,456,789.01'],
   [undefined, '0'],
-  ['x', '0'],
 ])('%s reads %s', (value, text) => {
   expect(formatLedgerAmount(value)).toBe(text)
 })

@@ -1,8 +1,6 @@
-import { listOf } from '@/base/lists/paging'
-import { readSession } from '@/base/login/session'
 import { resolveCatalogImageUrl } from '@/base/media/cdn'
-import { isSameId, toText } from '@/base/values'
-import type { LedgerBook, LedgerBudget, LedgerCategory, LedgerList, LedgerMember, LedgerPermission } from './ledgerApi'
+import type { LedgerBook, LedgerBudget, LedgerMember, LedgerPermission } from './ledgerRecords'
+import { ownUserId } from './session'
 
 // --- rights
 
@@ -17,7 +15,7 @@ export type LedgerPermissionCode = (typeof LEDGER_PERMISSIONS)[keyof typeof LEDG
 
 export const allLedgerPermissionCodes: readonly LedgerPermissionCode[] = Object.values(LEDGER_PERMISSIONS)
 
-export function isLedgerPermissionCode(text: string | null | undefined): text is LedgerPermissionCode {
+export function isLedgerPermissionCode(text: string): text is LedgerPermissionCode {
   return allLedgerPermissionCodes.some((code) => code === text)
 }
 
@@ -29,29 +27,25 @@ const permissionTexts: Record<LedgerPermissionCode, [name: string, description: 
   LEDGER_BUDGET_EDIT: ['管理', '可查看并调整月度预算'],
 }
 
+type NamedPermission = Pick<LedgerPermission, 'permissionCode' | 'permissionName'>
+
 /** In the app's own words where it knows the permission, else in the server's. */
-export function permissionName({ permissionCode, permissionName: name }: LedgerPermission): string {
-  return isLedgerPermissionCode(permissionCode) ? permissionTexts[permissionCode][0] : toText(name)
+export function permissionName({ permissionCode, permissionName: name }: NamedPermission): string {
+  return isLedgerPermissionCode(permissionCode) ? permissionTexts[permissionCode][0] : name
 }
 export function permissionDescription({ permissionCode, description }: LedgerPermission): string {
-  return isLedgerPermissionCode(permissionCode)
-    ? permissionTexts[permissionCode][1]
-    : toText(description, toText(permissionCode))
+  return isLedgerPermissionCode(permissionCode) ? permissionTexts[permissionCode][1] : description || permissionCode
 }
 
 // --- books
 
-/** Flags come as true, 1 or "1". */
-const isSet = (flag: unknown): boolean => flag === true || Number(flag) === 1
-
-export const isTeamBook = (book: Pick<LedgerBook, 'bookType'> | undefined): boolean => Number(book?.bookType) === 1
+export const isTeamBook = (book: LedgerBook | undefined): boolean => book?.bookType === 1
 
 /** Whether the buyer administers the book: his own row among its members knows best, then the book, then its owner. */
 export function isBookAdmin(book: LedgerBook | undefined, ownRow?: LedgerMember): boolean {
   if (!book || !isTeamBook(book)) return false
-  if (ownRow && isSameId(ownRow.bookId, book.id)) return isSet(ownRow.isAdmin)
-  if (book.isAdmin !== undefined) return isSet(book.isAdmin)
-  return toText(book.ownerUserId) === toText(readSession().userInfo?.userId)
+  if (ownRow?.bookId === book.id) return ownRow.isAdmin
+  return book.isAdmin ?? book.ownerUserId === ownUserId()
 }
 
 export function describeBookTag(book: LedgerBook | undefined, isAdmin: boolean): string {
@@ -60,40 +54,17 @@ export function describeBookTag(book: LedgerBook | undefined, isAdmin: boolean):
 
 /** What the buyer may see in the book. */
 export function describeBookAccess(book: LedgerBook | undefined, isAdmin: boolean): string {
-  if (!isTeamBook(book)) return '仅自己可查看和管理'
+  if (!book || !isTeamBook(book)) return '仅自己可查看和管理'
   if (isAdmin) return '团队全部数据'
   const named = new Map<string, string>()
-  for (const { id, permissionCode, permissionName: name, status } of listOf(book?.permissions)) {
-    const key = toText(id) || toText(permissionCode) || toText(name)
-    const text = toText(name) || toText(permissionCode)
-    if ((status === undefined || Number(status) === 1) && !named.has(key)) named.set(key, text)
+  for (const { id, permissionCode, permissionName: name, status = 1 } of book.permissions) {
+    const key = id || permissionCode || name
+    if (status === 1 && !named.has(key)) named.set(key, name || permissionCode)
   }
   return [...named.values()].filter(Boolean).join('、') || '暂无权限'
 }
 
-export const resolveLedgerImage = (image: string | null | undefined, fallback = ''): string =>
-  resolveCatalogImageUrl(image) || fallback
+export const resolveLedgerImage = (image = '', fallback = ''): string => resolveCatalogImageUrl(image) || fallback
 
-/** The platform's own categories can't be deleted. */
-export const isPlatformCategory = ({ isPlatformType }: LedgerCategory): boolean => Number(isPlatformType) === 1
-
-// --- answers that come in several forms
-
-function listWithin<T>(answer: unknown): T[] | undefined {
-  if (Array.isArray(answer)) return answer
-  if (typeof answer !== 'object' || answer === null) return undefined
-  const { list, records, data } = answer as Record<string, unknown>
-  return [list, records, data].find(Array.isArray)
-}
-
-/** A book is dropped when it says that it isn't active. */
-export const readBooks = (answer: LedgerList<LedgerBook>): LedgerBook[] =>
-  (listWithin<LedgerBook>(answer) ?? []).filter(({ status }) => status === undefined || Number(status) === 1)
-
-/** A list, an object that carries one, or a single budget. */
-export function readBudgets(answer: LedgerList<LedgerBudget> | LedgerBudget | null): LedgerBudget[] {
-  const list = listWithin<LedgerBudget>(answer)
-  if (list) return list
-  return answer && 'budgetType' in answer ? [answer] : []
-}
-export const isTotalBudget = ({ budgetType }: LedgerBudget): boolean => Number(budgetType) === 1
+export const totalBudgetOf = (budgets: readonly LedgerBudget[]): LedgerBudget | undefined =>
+  budgets.find(({ budgetType }) => budgetType === 1)

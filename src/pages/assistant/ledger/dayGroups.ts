@@ -1,6 +1,8 @@
-import { listOf } from '@/base/lists/paging'
-import { toFiniteNumber, toText } from '@/base/values'
-import { fetchLedgerGroupedBillPage, type LedgerBillDayGroup } from './ledgerApi'
+import { fetchLedgerGroupedBillPage } from './ledgerApi'
+import type { LedgerBillDayGroup } from './ledgerRecords'
+
+/** A day whose date the server leaves out is one of its own. */
+export const dayKey = ({ billDate, bills }: LedgerBillDayGroup): string => billDate || `without date ${bills[0]?.id}`
 
 /**
  * A page may end in the middle of a day: the next one brings the day again, with its other bills and the same sums. A
@@ -10,15 +12,15 @@ export function mergeDays(
   known: readonly LedgerBillDayGroup[],
   more: readonly LedgerBillDayGroup[],
 ): LedgerBillDayGroup[] {
-  const newer = new Set(more.flatMap((day) => listOf(day.bills).map(({ id }) => toText(id))))
-  const byDate = new Map(
-    known.map((day) => [day.billDate, { ...day, bills: day.bills.filter(({ id }) => !newer.has(toText(id))) }]),
+  const newer = new Set(more.flatMap((day) => day.bills.map(({ id }) => id)))
+  const byKey = new Map(
+    known.map((day) => [dayKey(day), { ...day, bills: day.bills.filter(({ id }) => !newer.has(id)) }]),
   )
   for (const day of more) {
-    const bills = [...(byDate.get(day.billDate)?.bills ?? []), ...listOf(day.bills)]
-    byDate.set(day.billDate, { ...day, bills })
+    const bills = [...(byKey.get(dayKey(day))?.bills ?? []), ...day.bills]
+    byKey.set(dayKey(day), { ...day, bills })
   }
-  return [...byDate.values()]
+  return [...byKey.values()]
 }
 
 /** As many days as the chart shows. */
@@ -42,8 +44,9 @@ export async function fetchLatestDays(of: {
       count: true,
     }
     const answer = await fetchLedgerGroupedBillPage(query)
-    days = mergeDays(days, listOf(answer?.list))
-    pages = toFiniteNumber(answer?.pages)
+    const dated = answer.list.filter(({ billDate }) => billDate)
+    days = mergeDays(days, dated)
+    pages = answer.pages
   }
   return days.sort((a, b) => a.billDate.localeCompare(b.billDate)).slice(-CHART_DAYS)
 }

@@ -2,14 +2,14 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, vi } from 'vitest'
 import type { HttpRequest } from '@/host/http'
 import { memoryStorage, replaceHost, type HostFakes } from '@/host/testing'
-import type { LedgerBook } from './ledgerApi'
+import { readBook } from './ledgerRecords'
 import { resetLedger } from './useLedger'
 
 type Query = Record<string, string>
 type Answer = (query: Query) => unknown
 
-export const personal = { id: '1', bookType: 2, bookName: '我的个人账本' } as LedgerBook
-export const team = { id: '2', bookType: 1, bookName: '幸福烘焙店', isAdmin: 1, ownerUserId: '7' } as LedgerBook
+export const personal = readBook({ id: 1, bookType: 2, bookName: '我的个人账本' })
+export const team = readBook({ id: 2, bookType: 1, bookName: '幸福烘焙店', isAdmin: 1, ownerUserId: 7 })
 
 /** For the tests of ledger pages: a logged-in buyer with two books, and a backend whose answers can be held back. */
 export function useLedgerBackend(fakes: HostFakes = {}) {

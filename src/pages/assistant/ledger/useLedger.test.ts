@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { LedgerBillSaveRequest, LedgerBook } from './ledgerApi'
+import type { LedgerBillSaveRequest } from './ledgerRecords'
 import { personal, settle, team, useLedgerBackend } from './testing'
 import { getLedger, resetLedger } from './useLedger'
 
@@ -94,10 +94,19 @@ test('the day list joins a day that a page has cut, and follows month and filter
   const newer = ledger.setBillSearchKeyword('  ')
   await release()
   await newer
-  expect(ledger.groupedBills.value).toEqual([day('2026-03-01', ['e'])])
+  expect(ledger.groupedBills.value).toMatchObject([day('2026-03-01', ['e'])])
   expect(backend.sent.filter(([path]) => path === 'bill/findGroupedByPage').map(([, query]) => query.keyword)).toEqual([
     ...[undefined, undefined, '鸡蛋', undefined],
   ])
+})
+
+test('days without a date keep their own sums, and stay off the chart', async () => {
+  const ledger = await openLedger()
+  const undated = (id: number, expenseAmount: number) => ({ billDate: null, expenseAmount, bills: [{ id }] })
+  backend.answers['bill/findGroupedByPage'] = { list: [undated(1, 5), day('2026-03-05', ['2'], 9), undated(3, 7)] }
+  await Promise.all([ledger.loadGroupedBills(), ledger.loadStatistics()])
+  expect(ledger.groupedBills.value.map((one) => one.expenseAmount)).toEqual([5, 9, 7])
+  expect(ledger.latestDays.value.map((one) => one.expenseAmount)).toEqual([9])
 })
 
 test('the chart has whole days, of as many pages as it takes', async () => {
@@ -155,7 +164,7 @@ test('a book read back late does not become the current one again', async () => 
 })
 
 test('rights are those of the own row, else of the grants, and none when nobody tells', async () => {
-  const asMember = { ...team, isAdmin: 0 } as LedgerBook
+  const asMember = { ...team, isAdmin: false }
   const row = {
     bookId: '2',
     userId: '7',
@@ -189,9 +198,9 @@ test('the categories on offer are those asked for last, and every caller gets hi
   const [expense, again] = [ledger.loadCategories(1), ledger.loadCategories(1, true)]
   await settle()
   backend.held.clear()
-  expect(await ledger.loadCategories(2)).toEqual([{ id: '1-2' }])
+  expect(await ledger.loadCategories(2)).toMatchObject([{ id: '1-2' }])
   await release()
-  expect([await expense, await again, ledger.categories.value]).toEqual([
+  expect([await expense, await again, ledger.categories.value]).toMatchObject([
     [{ id: '1-1' }],
     [{ id: '1-1' }],
     [{ id: '1-2' }],

@@ -2,9 +2,10 @@ import { computed, ref, shallowRef } from 'vue'
 import { newestForAll, oneAtATime } from '@/base/lateAnswers'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { SELECTED_LEDGER_BOOK_KEY } from '@/base/storageKeys'
-import { isSameId, toText } from '@/base/values'
-import { isTeamBook, readBooks } from './bookRules'
-import { createLedgerBook, fetchLedgerBook, fetchLedgerBooks, type LedgerBook } from './ledgerApi'
+import { toText } from '@/base/values'
+import { isTeamBook } from './bookRules'
+import { createLedgerBook, fetchLedgerBook, fetchLedgerBooks } from './ledgerApi'
+import type { LedgerBook } from './ledgerRecords'
 import type { LedgerSession } from './session'
 
 export const PERSONAL_BOOK_NAME = '我的个人账本'
@@ -14,33 +15,33 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
   const books = shallowRef<LedgerBook[]>([])
   const currentBook = shallowRef<LedgerBook>()
   const selectedBookId = ref(toText(readStorage(SELECTED_LEDGER_BOOK_KEY)))
-  const bookId = computed(() => toText(currentBook.value?.id))
+  const bookId = computed(() => currentBook.value?.id ?? '')
 
   /** Books that a list of the server has held: when a later list lacks one, the buyer is out. */
   const listedIds = new Set<string>()
 
-  const firstOf = (list: LedgerBook[]) => list.find((book) => Number(book.bookType) === 2) ?? list[0]
-  const listed = (list: LedgerBook[], id: unknown) => list.find((book) => isSameId(book.id, id))
+  const firstOf = (list: LedgerBook[]) => list.find((book) => book.bookType === 2) ?? list[0]
+  const listed = (list: LedgerBook[], id: string) => list.find((book) => book.id === id)
 
   function choose(book: LedgerBook | undefined): void {
     currentBook.value = book
-    selectedBookId.value = toText(book?.id)
+    selectedBookId.value = bookId.value
     if (book) writeStorage(SELECTED_LEDGER_BOOK_KEY, selectedBookId.value)
   }
 
   function takeList(list: LedgerBook[], selectPersonalBook: boolean): void {
     const current = currentBook.value
-    const isJustJoined = isTeamBook(current) && !listed(list, current?.id) && !listedIds.has(bookId.value)
+    const isJustJoined = isTeamBook(current) && !listed(list, bookId.value) && !listedIds.has(bookId.value)
     books.value = current && isJustJoined ? [...list, current] : list
-    for (const { id } of list) listedIds.add(toText(id))
-    const kept = listed(books.value, current?.id) ?? listed(list, selectedBookId.value)
+    for (const { id } of list) listedIds.add(id)
+    const kept = listed(books.value, bookId.value) ?? listed(list, selectedBookId.value)
     choose((selectPersonalBook ? undefined : kept) ?? firstOf(list))
   }
 
   const list = newestForAll(async (isNewest, selectPersonalBook: boolean) => {
     const holds = takeGuard()
     const answer = await fetchLedgerBooks()
-    if (holds() && isNewest()) takeList(readBooks(answer), selectPersonalBook)
+    if (holds() && isNewest()) takeList(answer, selectPersonalBook)
   })
   let running = Promise.resolve()
 
@@ -55,14 +56,14 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
 
   /** A book as it is now. One that is gone meanwhile stays away. */
   function keepBook(book: LedgerBook): void {
-    books.value = books.value.map((one) => (isSameId(one.id, book.id) ? book : one))
-    if (isSameId(book.id, bookId.value)) currentBook.value = book
+    books.value = books.value.map((one) => (one.id === book.id ? book : one))
+    if (book.id === bookId.value) currentBook.value = book
   }
 
   /** Just created or joined. */
   function addBook(book: LedgerBook): void {
     list.cancel() // what it brings is older than this
-    listedIds.delete(toText(book.id))
+    listedIds.delete(book.id)
     if (listed(books.value, book.id)) keepBook(book)
     else books.value = [...books.value, book]
   }
@@ -70,15 +71,15 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
   /** Left or dissolved: it goes at once, whatever a later load says or fails to say. */
   function dropBook(id: string): void {
     list.cancel() // what it brings is older than this
-    books.value = books.value.filter((book) => !isSameId(book.id, id))
-    if (isSameId(id, bookId.value)) choose(firstOf(books.value))
+    books.value = books.value.filter((book) => book.id !== id)
+    if (id === bookId.value) choose(firstOf(books.value))
   }
 
   /** Reads one book anew, and answers with it while it still is the current one. */
   async function rereadBook(id: string): Promise<LedgerBook | undefined> {
     const holds = takeGuard()
     const book = await fetchLedgerBook(id)
-    if (!holds() || !isSameId(id, bookId.value) || !isSameId(id, book?.id)) return undefined
+    if (!holds() || id !== bookId.value || book?.id !== id) return undefined
     keepBook(book)
     return book
   }

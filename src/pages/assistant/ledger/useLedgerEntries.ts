@@ -1,20 +1,15 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
-import { isSameId } from '@/base/values'
 import { updateBill, useMessageImport } from './billWrites'
 import { heldFor } from './heldFor'
-import {
-  createLedgerBill,
-  fetchLedgerBill,
-  fetchLedgerCategories,
-  fetchLedgerMessages,
-  type LedgerBillSaveRequest,
-  type LedgerCategory,
-  type LedgerCategoryType,
-  type LedgerPendingMessage,
-  type LedgerPendingType,
-} from './ledgerApi'
+import { createLedgerBill, fetchLedgerBill, fetchLedgerCategories, fetchLedgerMessages } from './ledgerApi'
+import type {
+  LedgerBillSaveRequest,
+  LedgerCategory,
+  LedgerCategoryType,
+  LedgerPendingMessage,
+  LedgerPendingType,
+} from './ledgerRecords'
 import type { LedgerSession } from './session'
 import type { LedgerBooks } from './useLedgerBooks'
 
@@ -41,7 +36,6 @@ export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: Ledge
     let request = inFlight.get(key)
     if (!request) {
       const asked = fetchLedgerCategories(bookId.value, type)
-        .then(listOf)
         .then((list) => {
           if (holds() && inFlight.get(key) === asked) known.value = new Map(known.value).set(key, list)
           return list
@@ -73,7 +67,7 @@ export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: Ledge
     askedPendingType.value = type
     const id = bookId.value
     const answer = await fetchLedgerMessages(type, id)
-    if (holds() && isNewest()) messages.take(`${id}:${type}`, listOf(answer))
+    if (holds() && isNewest()) messages.take(`${id}:${type}`, answer)
   }
 
   // --- writing
@@ -95,9 +89,9 @@ export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: Ledge
 
   /** `add` writes a new bill; whoever may have to try again passes its own. */
   const saveBill = (
-    { id, ...bill }: LedgerBillSaveRequest & { id?: string | null },
+    { id, ...bill }: LedgerBillSaveRequest & { id?: string },
     add: (bill: LedgerBillSaveRequest) => Promise<unknown> = createLedgerBill,
-  ): Promise<boolean> => whileSaving(() => (id == null ? add(bill) : updateBill({ ...bill, id })))
+  ): Promise<boolean> => whileSaving(() => (id === undefined ? add(bill) : updateBill({ ...bill, id })))
 
   const importMessages = useMessageImport()
   async function importPendingMessages(o: { messageIds: string[]; categoryId: string }): Promise<boolean> {
@@ -105,7 +99,7 @@ export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: Ledge
     if (!bookId.value || !o.messageIds.length) return false
     return whileSaving(async () => {
       await importMessages(type, { ...o, bookId: bookId.value })
-      const left = messages.value.value.filter(({ id }) => !o.messageIds.some((taken) => isSameId(taken, id)))
+      const left = messages.value.value.filter(({ id }) => !o.messageIds.includes(id))
       messages.take(`${bookId.value}:${type}`, left)
     })
   }

@@ -1,9 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestForAll } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
-import { isSameId, toFiniteNumber } from '@/base/values'
 import { log } from '@/host/log'
-import { isTotalBudget, readBudgets } from './bookRules'
+import { totalBudgetOf } from './bookRules'
 import { fetchLatestDays, mergeDays } from './dayGroups'
 import { heldFor } from './heldFor'
 import {
@@ -15,15 +13,16 @@ import {
   fetchLedgerMonthlyStatistics,
   fetchLedgerPendingCount,
   fetchLedgerPendingGroups,
-  type LedgerBill,
-  type LedgerBillDayGroup,
-  type LedgerBillType,
-  type LedgerBudget,
-  type LedgerCategoryRanking,
-  type LedgerMonthlySummary,
-  type LedgerPendingCount,
-  type LedgerPendingGroup,
 } from './ledgerApi'
+import type {
+  LedgerBill,
+  LedgerBillDayGroup,
+  LedgerBillType,
+  LedgerBudget,
+  LedgerCategoryRanking,
+  LedgerMonthlySummary,
+  LedgerPendingGroup,
+} from './ledgerRecords'
 import { toCents } from './money'
 import type { LedgerSession } from './session'
 import type { LedgerBooks } from './useLedgerBooks'
@@ -39,14 +38,11 @@ interface GroupedBills {
 const noGroupedBills: GroupedBills = { days: [], page: 1, pages: 0, total: 0 }
 const noPending = { orderCount: 0, refundCount: 0 }
 
-const readPending = (answer: LedgerPendingCount | null) => ({
-  orderCount: toFiniteNumber(answer?.orderCount),
-  refundCount: toFiniteNumber(answer?.refundCount),
-})
+type Sums = Pick<LedgerMonthlySummary, 'incomeAmount' | 'expenseAmount'>
 
 /** The sums of a day or a month after one of its bills is gone. */
-function withoutBill<T extends LedgerMonthlySummary>(sums: T, { type, amount }: LedgerBill): T {
-  const side = Number(type) === 1 ? 'incomeAmount' : 'expenseAmount'
+function withoutBill<T extends Sums>(sums: T, { type, amount }: LedgerBill): T {
+  const side = type === 1 ? 'incomeAmount' : 'expenseAmount'
   const left = { ...sums, [side]: (toCents(sums[side]) - toCents(amount)) / 100 }
   const [income, profit] = [toCents(left.incomeAmount), toCents(left.incomeAmount) - toCents(left.expenseAmount)]
   return { ...left, profitAmount: profit / 100, profitRate: income ? (profit / income) * 100 : 0 }
@@ -90,20 +86,20 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
       part(
         '当前月统计',
         fetchLedgerMonthlyStatistics(id, year, number),
-        (answer) => summary.take(key, answer ?? {}),
+        (answer) => summary.take(key, answer),
         () => summary.fail(key),
       ),
       part(
         '预算',
         fetchLedgerBudgets(id, year, number),
-        (answer) => budget.take(key, readBudgets(answer).find(isTotalBudget)),
+        (answer) => budget.take(key, totalBudgetOf(answer)),
         () => budget.fail(key),
       ),
-      part('待入账分组', fetchLedgerPendingGroups(), (answer) => (pendingGroups.value = listOf(answer))),
+      part('待入账分组', fetchLedgerPendingGroups(), (answer) => (pendingGroups.value = answer)),
       part(
         '待入账数量',
         fetchLedgerPendingCount(),
-        (answer) => (pendingMessageCount.value = readPending(answer)),
+        (answer) => (pendingMessageCount.value = answer),
         () => (pendingMessageCount.value = noPending),
       ),
       part('账单列表', loadBills(), () => {}),
@@ -115,7 +111,7 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
     const page = { pageNum: 1, pageSize: BILL_PAGE_SIZE }
     try {
       const answer = await fetchLedgerBillPage({ bookId: id, ...page, billYear: year, billMonth: number })
-      if (holds() && isNewest()) bills.take(key, listOf(answer?.list))
+      if (holds() && isNewest()) bills.take(key, answer.list)
     } catch (failure) {
       if (isNewest()) bills.fail(key)
       throw failure
@@ -131,7 +127,7 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
   async function loadPendingCount(): Promise<void> {
     const holds = takeGuard()
     const answer = await fetchLedgerPendingCount()
-    if (holds()) pendingMessageCount.value = readPending(answer)
+    if (holds()) pendingMessageCount.value = answer
   }
 
   // --- the bills day by day
@@ -167,12 +163,8 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
       const answer = await fetchLedgerGroupedBillPage({ ...query, ...filters.value })
       if (!holds() || !isNewest()) return
       isListOpen = true
-      grouped.take(key, {
-        days: mergeDays(before.days, listOf(answer?.list)),
-        page: toFiniteNumber(answer?.pageNum) || pageNum,
-        pages: toFiniteNumber(answer?.pages),
-        total: toFiniteNumber(answer?.total),
-      })
+      const { list, pageNum: page, pages, total } = answer
+      grouped.take(key, { days: mergeDays(before.days, list), page, pages, total })
     } catch (failure) {
       if (isNewest()) grouped.fail(key)
       throw failure
@@ -204,7 +196,7 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
 
   // --- statistics
 
-  const ranking = heldFor<Required<LedgerCategoryRanking>>(monthKey, { income: [], expense: [] })
+  const ranking = heldFor<LedgerCategoryRanking>(monthKey, { income: [], expense: [] })
   /** The latest days with bills, each with its whole sums, whatever the list is filtered by. */
   const latestDays = heldFor<LedgerBillDayGroup[]>(monthKey, [])
 
@@ -215,7 +207,7 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
     latestDays.begin()
     const [ranked, days] = await Promise.allSettled([
       fetchLedgerCategoryRanking(of.bookId, of.year, of.month).then((answer) => {
-        if (counts()) ranking.take(key, { income: listOf(answer?.income), expense: listOf(answer?.expense) })
+        if (counts()) ranking.take(key, answer)
       }),
       fetchLatestDays(of).then((list) => {
         if (counts()) latestDays.take(key, list)
@@ -230,8 +222,8 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
 
   /** Gone on the server: it and its money go here too, whether or not the next load comes. */
   function dropBill(gone: LedgerBill): void {
-    const without = (list: LedgerBill[]) => list.filter((bill) => !isSameId(bill.id, gone.id))
-    const holdsIt = (list: LedgerBill[]) => list.some((bill) => isSameId(bill.id, gone.id))
+    const without = (list: LedgerBill[]) => list.filter((bill) => bill.id !== gone.id)
+    const holdsIt = (list: LedgerBill[]) => list.some((bill) => bill.id === gone.id)
     const { days, ...paging } = grouped.value.value
     const sums = summary.value.value
     if (sums && (holdsIt(bills.value.value) || days.some((day) => holdsIt(day.bills)))) {

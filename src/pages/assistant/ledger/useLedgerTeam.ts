@@ -1,18 +1,12 @@
 import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
 import { readSession } from '@/base/login/session'
-import { isSameId, toText, toTrimmedText } from '@/base/values'
+import { toTrimmedText } from '@/base/values'
 import { log } from '@/host/log'
 import { allLedgerPermissionCodes, isBookAdmin, isLedgerPermissionCode, isTeamBook } from './bookRules'
 import { heldFor } from './heldFor'
-import {
-  fetchLedgerCurrentPermissions,
-  fetchLedgerMembers,
-  fetchLedgerPermissionOptions,
-  type LedgerMember,
-  type LedgerPermission,
-} from './ledgerApi'
+import { fetchLedgerCurrentPermissions, fetchLedgerMembers, fetchLedgerPermissionOptions } from './ledgerApi'
+import type { LedgerMember, LedgerPermission } from './ledgerRecords'
 import { ownUserId, type LedgerSession } from './session'
 import type { LedgerBooks } from './useLedgerBooks'
 
@@ -23,11 +17,9 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
   const options = heldFor<LedgerPermission[]>(() => bookId.value, [])
 
   const isTeam = computed(() => isTeamBook(currentBook.value))
-  const isOwnRow = ({ userId }: LedgerMember) => toText(userId) === ownUserId()
+  const isOwnRow = ({ userId }: LedgerMember) => userId === ownUserId()
   const currentMember = computed(() =>
-    members.value.value.find(
-      (row) => isOwnRow(row) && isSameId(row.bookId, bookId.value) && Number(row.memberStatus ?? 1) === 1,
-    ),
+    members.value.value.find((row) => isOwnRow(row) && row.bookId === bookId.value && row.memberStatus === 1),
   )
   const isTeamAdmin = computed(() => isBookAdmin(currentBook.value, currentMember.value))
 
@@ -75,9 +67,9 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
     hasTeamContextFailed.value = false
     if (!isCurrent()) return
 
-    async function ask<T>(answer: Promise<T[] | null>, warning: string): Promise<T[] | undefined> {
+    async function ask<T>(answer: Promise<T[]>, warning: string): Promise<T[] | undefined> {
       try {
-        const list = listOf(await answer)
+        const list = await answer
         return isCurrent() ? list : undefined
       } catch (failure) {
         if (!isCurrent()) return undefined
@@ -92,9 +84,7 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
     members.take(id, rows.map(withOwnProfile))
     if (isTeamAdmin.value) return grants.take(id, []) // an admin needs no list
     const own = rows.find(isOwnRow)?.permissions
-    const granted = Array.isArray(own)
-      ? own
-      : await ask(fetchLedgerCurrentPermissions(id), '当前用户团队账本权限加载失败，按无权限处理')
+    const granted = own ?? (await ask(fetchLedgerCurrentPermissions(id), '当前用户团队账本权限加载失败，按无权限处理'))
     if (granted) grants.take(id, granted)
   }
 
@@ -105,7 +95,7 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
     const id = bookId.value
     if (!isTeamAdmin.value) options.take(id, [])
     else {
-      const answer = listOf(await fetchLedgerPermissionOptions(id))
+      const answer = await fetchLedgerPermissionOptions(id)
       if (holds() && isNewest() && isTeamAdmin.value) options.take(id, answer)
     }
     return options.value.value
@@ -115,8 +105,8 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
   const changeMembers = (change: (rows: LedgerMember[]) => LedgerMember[]) =>
     members.take(bookId.value, change(members.value.value))
   const keepMember = (row: LedgerMember) =>
-    changeMembers((rows) => rows.map((one) => (isSameId(one.id, row.id) ? row : one)))
-  const dropMember = (id: string) => changeMembers((rows) => rows.filter((one) => !isSameId(one.id, id)))
+    changeMembers((rows) => rows.map((one) => (one.userId === row.userId ? row : one)))
+  const dropMember = (userId: string) => changeMembers((rows) => rows.filter((one) => one.userId !== userId))
 
   function reset(): void {
     contextLoads.cancel()

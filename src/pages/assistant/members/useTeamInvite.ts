@@ -3,7 +3,6 @@ import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { UnansweredError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
-import { toText } from '@/base/values'
 import { setClipboard } from '@/host/device'
 import { log } from '@/host/log'
 import { onPageReady, onPageShow } from '@/host/pages'
@@ -35,7 +34,7 @@ export function useTeamInvite() {
   async function readCode(id: string): Promise<void> {
     const isNewest = reads.start()
     const book = await ledger.rereadBook(id)
-    if (isNewest() && book) shown.value = { bookId: id, code: toText(book.inviteCode) }
+    if (isNewest() && book) shown.value = { bookId: id, code: book.inviteCode }
   }
 
   async function load(): Promise<void> {

@@ -1,9 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showFailure } from '@/base/request/showError'
-import { isSameId, toText } from '@/base/values'
 import { log } from '@/host/log'
 import { modal, toast } from '@/host/ui'
 import {
@@ -11,11 +9,13 @@ import {
   fetchLedgerMembers,
   removeLedgerMember,
   saveLedgerPermissions,
-  type LedgerMember,
-  type LedgerPermission,
 } from '../ledger/ledgerApi'
+import type { LedgerMember, LedgerPermission } from '../ledger/ledgerRecords'
 import type { Ledger } from '../ledger/useLedger'
-import { inMemberOrder, isAdminMember, memberName } from './memberTexts'
+import { inMemberOrder, memberName } from './memberTexts'
+
+/** Among what a member holds the permission may be named beside the grant's own id. */
+const grantedId = ({ permissionId, id }: LedgerPermission): string => permissionId || id
 
 interface Options {
   isManageable: () => boolean
@@ -38,19 +38,17 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
 
   watch(bookId, () => (popupVisible.value = false))
 
-  const isChosen = ({ id }: LedgerPermission) => selectedPermissionIds.value.includes(toText(id))
+  const isChosen = ({ id }: LedgerPermission) => selectedPermissionIds.value.includes(id)
 
   async function openPermissions(member: LedgerMember): Promise<void> {
-    if (!isManageable() || isAdminMember(member) || saving.value) return
+    if (!isManageable() || member.isAdmin || saving.value) return
     const id = bookId.value
     const isNewest = reads.start()
     try {
-      const granted: { permissionId?: string; id?: string }[] = Array.isArray(member.permissions)
-        ? member.permissions
-        : listOf(await fetchLedgerMemberPermissions(id, member.userId))
+      const granted = member.permissions ?? (await fetchLedgerMemberPermissions(id, member.userId))
       if (!isNewest() || id !== bookId.value) return // by now it is about somebody else
       selected.value = { bookId: id, member }
-      selectedPermissionIds.value = granted.map((one) => toText(one.permissionId ?? one.id)).filter(Boolean)
+      selectedPermissionIds.value = granted.map(grantedId).filter(Boolean)
       popupVisible.value = true
     } catch (failure) {
       if (!isNewest()) return
@@ -66,12 +64,9 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
   function choosePermission(option: LedgerPermission): void {
     if (isChosen(option) || saving.value) return
     const ofKind = permissionOptions.value
-      .filter((one) => Number(one.permissionType) === Number(option.permissionType))
-      .map(({ id }) => toText(id))
-    selectedPermissionIds.value = [
-      ...selectedPermissionIds.value.filter((id) => !ofKind.includes(id)),
-      toText(option.id),
-    ]
+      .filter((one) => one.permissionType === option.permissionType)
+      .map(({ id }) => id)
+    selectedPermissionIds.value = [...selectedPermissionIds.value.filter((id) => !ofKind.includes(id)), option.id]
   }
 
   async function saveMemberPermissions(): Promise<void> {
@@ -84,8 +79,7 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
       await sendOnce(`ledger rights ${target.bookId} ${userId} ${permissionIds.join()}`, {
         send: () => saveLedgerPermissions({ bookId: target.bookId, userId, permissionIds }).then(() => true),
         async find() {
-          const links = listOf(await fetchLedgerMemberPermissions(target.bookId, userId))
-          const held = links.map((one) => toText(one.permissionId ?? one.id))
+          const held = (await fetchLedgerMemberPermissions(target.bookId, userId)).map(grantedId)
           return held.length === permissionIds.length && held.every((id) => permissionIds.includes(id))
             ? true
             : undefined
@@ -104,31 +98,32 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
 
   // --- removing
 
+  /** by the ids of their users */
   const openedRowId = ref('')
   const removingIds = ref<string[]>([])
 
   async function removeMember(member: LedgerMember): Promise<void> {
-    if (!isManageable() || isAdminMember(member) || removingIds.value.includes(member.id)) return
+    if (!isManageable() || member.isAdmin || removingIds.value.includes(member.userId)) return
     const id = bookId.value
     openedRowId.value = ''
-    removingIds.value = [...removingIds.value, member.id]
+    removingIds.value = [...removingIds.value, member.userId]
     try {
       const { confirm } = await modal({ title: '移除成员', content: `确认移除${memberName(member)}吗？` })
       if (!confirm) return
       await sendOnce(`ledger remove ${id} ${member.userId}`, {
         send: () => removeLedgerMember(id, member.userId).then(() => true),
         async find() {
-          const left = listOf(await fetchLedgerMembers(id))
-          return left.some((one) => isSameId(one.userId, member.userId)) ? undefined : true
+          const left = await fetchLedgerMembers(id)
+          return left.some(({ userId }) => userId === member.userId) ? undefined : true
         },
       })
-      ledger.dropMember(member.id)
+      ledger.dropMember(member.userId)
       void reload()
     } catch (failure) {
       log('error', '[assistant] 移除成员失败:', failure)
       showFailure(failure, '移除失败，请重试')
     } finally {
-      removingIds.value = removingIds.value.filter((one) => one !== member.id)
+      removingIds.value = removingIds.value.filter((one) => one !== member.userId)
     }
   }
 

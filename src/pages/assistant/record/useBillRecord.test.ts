@@ -39,6 +39,7 @@ test('an expense is written into the book that is named above, and the page leav
     billDate: '2026-03-05',
     categoryId: '11',
     categoryName: '鸡蛋',
+    categoryIcon: '',
     isOrderBill: 0,
   })
   expect([count('bill/add'), backs, backend.toasts]).toEqual([1, 1, ['保存成功']])

@@ -5,7 +5,6 @@ import { redirectToLogin } from '@/base/login/authCoordinator'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { showFailure } from '@/base/request/showError'
-import { isSameId, toFiniteNumber, toText } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { after, now } from '@/host/clock'
 import { onKeyboardHeight } from '@/host/device'
@@ -14,7 +13,7 @@ import { onPageLoad, onPageShow } from '@/host/pages'
 import { pickDate, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { useNewBill } from '../ledger/billWrites'
-import type { LedgerBill, LedgerBillSaveRequest, LedgerBillType } from '../ledger/ledgerApi'
+import type { LedgerBill, LedgerBillSaveRequest, LedgerBillType } from '../ledger/ledgerRecords'
 import { ownUserId } from '../ledger/session'
 import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
 import { readAmount, typeAmount } from './amountKeys'
@@ -50,8 +49,8 @@ export function useBillRecord() {
 
   const categoryLoads = newestWins()
   const categoriesStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
-  const categories = computed(() => ledger.categories.value.filter((one) => Number(one.type) === side.value.type))
-  const selectedCategory = computed(() => categories.value.find((one) => isSameId(one.id, form.value.categoryId)))
+  const categories = computed(() => ledger.categories.value.filter((one) => one.type === side.value.type))
+  const selectedCategory = computed(() => categories.value.find((one) => one.id === form.value.categoryId))
 
   const logCategories = (failure: unknown) => log('error', '[assistant] 分类加载失败:', failure)
 
@@ -95,8 +94,8 @@ export function useBillRecord() {
 
   async function loadBill(id: string): Promise<LedgerBill> {
     const bill = await ledger.getBill(id)
-    if (!isSameId(bill?.bookId, bookId.value)) throw new Error('账单不属于当前账本')
-    if (toFiniteNumber(bill.isOrderBill) === 1) throw new Error('平台订单账单不支持修改')
+    if (!bill || bill.bookId !== currentBook.value?.id) throw new Error('账单不属于当前账本')
+    if (bill.isOrderBill) throw new Error('平台订单账单不支持修改')
     return bill
   }
 
@@ -110,14 +109,9 @@ export function useBillRecord() {
       await ledger.ensureBook()
       const bill = isBillId(id) ? await loadBill(id) : undefined
       if (bill) {
-        editingBillId.value = toText(bill.id)
-        takeAnswer({
-          billType: Number(bill.type) === 1 ? 1 : 2,
-          categoryId: toText(bill.categoryId),
-          amountText: toText(bill.amount),
-          remark: toText(bill.remark),
-          billDate: bill.billDate,
-        })
+        const { type: billType = 2, categoryId, remark, billDate } = bill
+        editingBillId.value = bill.id
+        takeAnswer({ billType, categoryId, amountText: `${bill.amount}`, remark, billDate })
       }
       resumeDraft(`bill ${editingBillId.value}`)
       const loading = loadCategories()
@@ -177,8 +171,8 @@ export function useBillRecord() {
 
   function selectRecordCategory(id: string): void {
     if (submitting.value) return
-    const isChosen = isSameId(id, form.value.categoryId)
-    form.value.categoryId = isChosen ? '' : toText(id)
+    const isChosen = id === form.value.categoryId
+    form.value.categoryId = isChosen ? '' : id
     if (isChosen) hideKeyboard()
   }
 
@@ -201,8 +195,8 @@ export function useBillRecord() {
 
   const isOthers = ({ userName }: LedgerBill) => {
     const names = (own: boolean) =>
-      ledger.members.value.filter((row) => isSameId(row.userId, ownUserId()) === own).map((row) => row.userName)
-    return names(false).includes(userName) && !names(true).includes(userName)
+      ledger.members.value.filter((row) => (row.userId === ownUserId()) === own).map((row) => row.userName)
+    return userName !== '' && names(false).includes(userName) && !names(true).includes(userName)
   }
   const newBill = useNewBill(isOthers)
 

@@ -2,10 +2,9 @@ import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { showFailure } from '@/base/request/showError'
-import { isSameId } from '@/base/values'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
-import type { LedgerPendingType } from '../ledger/ledgerApi'
+import type { LedgerPendingType } from '../ledger/ledgerRecords'
 import { addAmounts } from '../ledger/money'
 import { LEDGER_HOME, type Ledger } from '../ledger/useLedger'
 
@@ -15,9 +14,7 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
   const importLoading = ref(false)
   const selectedMessageIds = ref<string[]>([])
 
-  const importMessages = computed(() =>
-    ledger.pendingMessages.value.filter((message) => Number(message.type) === getType()),
-  )
+  const importMessages = computed(() => ledger.pendingMessages.value.filter(({ type }) => type === getType()))
   const isSelected = (id: string) => selectedMessageIds.value.includes(id)
   const areAllSelected = computed(
     () => importMessages.value.length > 0 && importMessages.value.every(({ id }) => isSelected(id)),
@@ -68,8 +65,8 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
 
   async function confirmOrderImport(): Promise<void> {
     if (ledger.saving.value || !selectedMessageIds.value.length) return
-    const offered = ledger.categories.value.filter((category) => Number(category.type) === getType())
-    const chosen = offered.find(({ id }) => isSameId(id, getCategoryId())) ?? offered[0]
+    const offered = ledger.categories.value.filter(({ type }) => type === getType())
+    const chosen = offered.find(({ id }) => id === getCategoryId()) ?? offered[0]
     if (!chosen) return toast({ title: '暂无可用记账分类' })
     try {
       const body = { messageIds: selectedMessageIds.value, categoryId: chosen.id }

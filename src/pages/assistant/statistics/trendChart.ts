@@ -1,4 +1,4 @@
-import type { LedgerBillDayGroup } from '../ledger/ledgerApi'
+import type { LedgerBillDayGroup } from '../ledger/ledgerRecords'
 import { toCents } from '../ledger/money'
 
 export type TrendMetric = 'income' | 'expense' | 'profit'

@@ -1,10 +1,9 @@
 import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
-import { isSameId, toFiniteNumber } from '@/base/values'
 import { log } from '@/host/log'
 import { mergeDays } from '../ledger/dayGroups'
-import { fetchLedgerGroupedBillPage, type LedgerBillDayGroup } from '../ledger/ledgerApi'
+import { fetchLedgerGroupedBillPage } from '../ledger/ledgerApi'
+import type { LedgerBillDayGroup } from '../ledger/ledgerRecords'
 import { toCents } from '../ledger/money'
 import type { Ledger } from '../ledger/useLedger'
 import { BILL_PAGE_SIZE } from '../ledger/useLedgerMonth'
@@ -47,9 +46,9 @@ export function useDayBills({ bookId }: Ledger) {
     try {
       const query = { bookId: id, pageNum, pageSize: BILL_PAGE_SIZE, count: true, billYear, billMonth, billDay }
       const answer = await fetchLedgerGroupedBillPage(query)
-      if (!isNewest() || !isSameId(id, bookId.value)) return
-      groups.value = mergeDays(groups.value, listOf(answer?.list))
-      paging.value = { page: toFiniteNumber(answer?.pageNum) || pageNum, pages: toFiniteNumber(answer?.pages) }
+      if (!isNewest() || id !== bookId.value) return
+      groups.value = mergeDays(groups.value, answer.list)
+      paging.value = { page: answer.pageNum, pages: answer.pages }
     } catch (failure) {
       if (!isNewest()) return
       log('error', '[assistant] 加载当日账单失败:', failure)
