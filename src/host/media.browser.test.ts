@@ -44,12 +44,21 @@ test('a dialog closed without a choice says "cancel"', async () => {
   expect(document.querySelector('input[type=file]')).toBeNull()
 })
 
-test('the preview opens at the tapped image and closes with the system back press', async () => {
+test('the preview opens at the tapped image, and closes with a tap, its "×" and the system back press', async () => {
   const picture = (color: string) =>
     `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="3" height="2"><rect width="9" height="9" fill="${color}"/></svg>`
   const urls = ['red', 'green', 'blue'].map(picture)
-  await previewImage({ urls, current: urls[1] })
-  await expect.poll(() => document.body.innerText).toContain('2 / 3')
-  expect(pressLayerBack()).toBe(true)
-  await expect.poll(() => document.querySelector('.van-image-preview')).toBeNull()
+  const element = (selector: string) => document.querySelector<HTMLElement>(selector)
+  const ways = [
+    pressLayerBack,
+    () => element('.preview img')?.click(),
+    () => element('.preview [aria-label="关闭"]')?.click(),
+  ]
+  for (const leave of ways) {
+    await previewImage({ urls, current: urls[1] })
+    await expect.poll(() => document.body.innerText).toContain('2/3')
+    leave()
+    await expect.poll(() => element('.preview')).toBeNull()
+    expect(pressLayerBack()).toBe(false)
+  }
 })

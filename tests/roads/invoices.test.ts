@@ -65,7 +65,7 @@ test('the invoice centre finds an invoice, shows its picture and keeps titles', 
   await page.getByText('70.5%黑巧克力币').waitFor({ state: 'detached' })
   await page.getByText('黑白淡奶').tap()
   await page.getByText('点击预览发票').tap()
-  const shown = page.locator('.van-image-preview img')
+  const shown = page.locator('.preview img')
   await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(100)
   await page.goBack()
   await shown.waitFor({ state: 'detached' })

@@ -35,6 +35,7 @@ test('a picture taller than the screen starts at its top', async () => {
 })
 
 test('a picture that does not load says so', async () => {
-  const { onError } = await open('data:image/png,broken')
+  const { onError, frame } = await open('data:image/png,broken')
   expect(onError).toHaveBeenCalledOnce()
+  expect(frame.innerText).toContain('图片加载失败')
 })
