@@ -1,9 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { installLoginGuard } from '@/base/login/loginGuard'
 import { installSharedLogin } from '@/base/login/otherTabs'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
 import App from './App.vue'
 import { appConfig } from './config/app'
 import { routes } from './config/pages'
+import { replaceMissingPictures } from './host/missingPictures'
 import { createHostApp } from './host/start'
 import { beginFirstLoad } from './pages/home/firstLoad'
 
@@ -14,5 +16,6 @@ export function startApp(): void {
   beginFirstLoad() // the answer is on its way while the app gets ready
   installLoginGuard() // before anything else that follows navigations
   installSharedLogin()
+  replaceMissingPictures(IMAGE_PLACEHOLDER_PATH)
   createHostApp(App, { routes, config: appConfig }).use(pinia).mount('#app')
 }
