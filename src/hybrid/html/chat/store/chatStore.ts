@@ -1,7 +1,5 @@
-import { computed, watch } from 'vue'
+import { computed } from 'vue'
 import { newestWins } from '@/base/runningLoads'
-import { after, now } from '@/host/clock'
-import { isHidden } from '@/host/frame/kit'
 import { targetOf } from '../gateway/pelkoAdapter'
 import type { PelkoManager } from '../gateway/PelkoManager'
 import { pelkoManager } from '../gateway/PelkoManager'
@@ -11,19 +9,14 @@ import type { CardPayload } from '../messages/payloads'
 import { chatAPI } from '../server/chatAPI'
 import type { ChatConversation, ChatConversationDetail } from '../server/conversations'
 import { cardSources, createContextCards, type CardKind } from './contextCards'
+import { createConversationList } from './conversationList'
 import { createHistory } from './history'
 import { createMessageBook } from './messageBook'
 import { createOutbox } from './outbox'
 import { createReadMarks } from './readMarks'
+import { createRecovery } from './recovery'
 import { createSending } from './sending'
 import { createState, emptyState, type KnownConversation } from './state'
-
-/** ms between two looks at the list because of a conversation that it lacks */
-const REFRESH_PAUSE = 5000
-/** ms: what the gateway takes late stands in its record by then */
-const SECOND_LOOK = 5000
-const FIRST_RETRY = 2000
-const LONGEST_RETRY = 30_000
 
 /** All that the chat page knows and does; the views show it and call it. */
 export function createChatStore(manager: PelkoManager = pelkoManager) {
@@ -36,10 +29,18 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     const mine = generation
     return () => mine === generation
   }
-  const noteConnection = (id: string) => history.noteConnection(id)
-  const sending = createSending({ state, manager, book, outbox, noteConnection, lookAgain })
+  const sending = createSending({
+    state,
+    manager,
+    book,
+    outbox,
+    noteConnection: (id) => history.noteConnection(id),
+    lookAgain: () => recovery.lookAgain(),
+  })
   const { ensureSendReady } = sending
   const history = createHistory({ state, manager, book, outbox, ensureSendReady, isCurrent })
+  const list = createConversationList({ state, book, isCurrent })
+  const recovery = createRecovery({ state, manager, outbox, history, list, isCurrent })
   const readMarks = createReadMarks(state, book)
   const contextCards = createContextCards(state)
   const openings = newestWins()
@@ -47,65 +48,6 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   const activeConversation = computed(() =>
     state.activeConversationId === undefined ? undefined : state.conversationsById[state.activeConversationId],
   )
-
-  // --- the list
-
-  let pageLoad: Promise<void> | undefined
-  let isResetWanted = false
-
-  async function loadPage(pageNum: number, reset: boolean): Promise<void> {
-    const isValid = isCurrent()
-    /** In an open conversation the list is reloaded behind the buyer's back: its failure is no news there. */
-    const tell = (error: string) => {
-      if (isValid() && state.activeConversationId === undefined) state.error = error
-    }
-    state.loading = true
-    tell('')
-    try {
-      const page = await chatAPI.getConversationPage(pageNum)
-      if (!isValid()) return
-      const before = state.conversationsById
-      // a buyer who has scrolled through several pages keeps them, and the place there
-      const isBegunAnew = reset && state.pageNum <= 1
-      if (isBegunAnew) {
-        const open = activeConversation.value
-        state.conversationsById = open ? { [open.id]: open } : {}
-      }
-      book.upsertConversations(page.list, before)
-      state.pageNum = reset ? Math.max(page.pageNum, state.pageNum) : page.pageNum
-      state.totalPages = page.pages
-    } catch (failure) {
-      tell(failureText(failure, '会话加载失败'))
-    } finally {
-      if (isValid()) state.loading = false
-    }
-  }
-
-  /** A wish to begin anew is never lost, only put off until the running load has ended. */
-  function loadConversationPage(pageNum = state.pageNum + 1, reset = false): Promise<void> {
-    if (pageLoad) {
-      isResetWanted ||= reset
-      return pageLoad
-    }
-    if (!reset && pageNum > state.totalPages) return Promise.resolve()
-    const load = loadPage(reset ? 1 : pageNum, reset).then(() => {
-      if (pageLoad !== load) return undefined
-      pageLoad = undefined
-      if (!isResetWanted) return undefined
-      isResetWanted = false
-      return loadConversationPage(1, true)
-    })
-    pageLoad = load
-    return load
-  }
-
-  let lastUnknownRefreshAt = 0
-  function refreshConversationsThrottled(): void {
-    const passed = now() - lastUnknownRefreshAt
-    if (passed >= 0 && passed < REFRESH_PAUSE) return
-    lastUnknownRefreshAt = now()
-    void loadConversationPage(1, true)
-  }
 
   // --- live messages
 
@@ -119,7 +61,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
 
   const unsubscribe = manager.subscribe((message) => {
     const id = findConversationIdForMessage(message)
-    if (id === undefined) return refreshConversationsThrottled()
+    if (id === undefined) return list.refreshSometimes()
     history.noteConnection(id)
     book.addMessages(id, [toChatMessage(message, id, manager.userId)])
   })
@@ -148,17 +90,15 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     return conversation
   }
 
-  let isLaunched = false
-
   /** Answers the conversation to open, none for the list. Only what keeps the chat from working makes it fail. */
   async function initialize(context: ChatLaunchContext): Promise<KnownConversation | undefined> {
     state.launchContext = context
     state.error = ''
-    const list = context.scene === 'conversation-list' ? loadConversationPage(1, true) : undefined
+    const firstPage = context.scene === 'conversation-list' ? list.load(1, true) : undefined
     try {
       const [conversation] = await Promise.all([prepareLaunchConversation(context), manager.ensureConnected()])
-      await list
-      isLaunched = true
+      await firstPage
+      recovery.begin()
       if (conversation) void history.loadHistoryOf(conversation.id) // it is on its way while the view is drawn
       return conversation && state.conversationsById[conversation.id]
     } catch (failure) {
@@ -252,66 +192,6 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     await sending.sendMade(conversation, async () => payload)
   }
 
-  // --- after a break
-
-  let recovery: Promise<void> | undefined
-  let recoverAgain = false
-  let retries = 0
-  let cancelRetry = () => {}
-
-  async function catchUp(): Promise<void> {
-    const isValid = isCurrent()
-    try {
-      await manager.ensureConnected({ probe: true })
-      if (!isValid()) return
-      const { activeConversationId: active } = state
-      const wanted = new Set([...(active === undefined ? [] : [active]), ...outbox.inDoubt()])
-      const loads: Promise<unknown>[] = [...wanted].map((id) => history.loadHistoryOf(id))
-      if (active === undefined) loads.push(loadConversationPage(1, true))
-      await Promise.all(loads)
-    } catch (failure) {
-      if (isValid() && !isHidden()) state.error = failureText(failure, '聊天连接恢复失败')
-    }
-  }
-
-  /** Makes sure of the connection and loads what came meanwhile. */
-  function recover(): Promise<void> {
-    if (!isLaunched || isHidden()) return Promise.resolve()
-    cancelRetry()
-    recovery ??= catchUp().finally(() => {
-      recovery = undefined
-      if (manager.state.value === 'failed') retryLater()
-      const isNeeded = recoverAgain && manager.state.value === 'disconnected'
-      recoverAgain = false
-      if (isNeeded) void recover()
-    })
-    return recovery
-  }
-
-  function recoverLater(ms: number): void {
-    cancelRetry()
-    cancelRetry = after(ms, () => void recover())
-  }
-
-  /** Waits longer each time, until the connection stands again. */
-  function retryLater(): void {
-    recoverLater(Math.min(LONGEST_RETRY, FIRST_RETRY * 2 ** retries++))
-  }
-
-  function lookAgain(): void {
-    void recover().then(() => {
-      if (outbox.inDoubt().length) recoverLater(SECOND_LOOK)
-    })
-  }
-
-  const stopWatching = watch(manager.state, (connection) => {
-    if (!isLaunched) return
-    if (connection === 'connected') retries = 0
-    else if (connection === 'failed' && !recovery) retryLater()
-    else if (connection === 'disconnected' && recovery) recoverAgain = true
-    else if (connection === 'disconnected') void recover()
-  })
-
   return {
     state,
     activeConversation,
@@ -322,7 +202,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
         manager.state.value === 'connected',
     ),
     initialize,
-    loadConversationPage,
+    loadConversationPage: list.load,
     openConversation,
     leaveConversation,
     loadHistory: (isOlder = false): Promise<boolean> =>
@@ -339,21 +219,18 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     sendContextCard,
     sendSelectedCard,
     markRead: readMarks.markRead,
-    recover,
+    recover: recovery.recover,
     async clear(): Promise<void> {
       generation++
-      isLaunched = recoverAgain = isResetWanted = false
-      recovery = pageLoad = undefined
-      cancelRetry()
       openings.cancel()
-      for (const part of [book, outbox, sending, history, readMarks]) part.clear()
+      for (const part of [book, outbox, sending, history, list, recovery, readMarks]) part.clear()
       emptyState(state)
       await manager.reset()
     },
     /** The page goes away. */
     dispose(): void {
       unsubscribe()
-      stopWatching()
+      recovery.dispose()
     },
   }
 }

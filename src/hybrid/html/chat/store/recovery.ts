@@ -1,0 +1,100 @@
+import { watch } from 'vue'
+import { after } from '@/host/clock'
+import { isHidden } from '@/host/frame/kit'
+import type { PelkoManager } from '../gateway/PelkoManager'
+import { failureText } from '../messages/message'
+import type { ConversationList } from './conversationList'
+import type { History } from './history'
+import type { Outbox } from './outbox'
+import type { ChatState } from './state'
+
+/** ms: what the gateway takes late stands in its record by then */
+const SECOND_LOOK = 5000
+const FIRST_RETRY = 2000
+const LONGEST_RETRY = 30_000
+
+interface Parts {
+  state: ChatState
+  manager: PelkoManager
+  outbox: Outbox
+  history: History
+  list: ConversationList
+  /** Makes the answers of what runs now stale. */
+  isCurrent: () => () => boolean
+}
+
+/** Brings the chat up to date after a break, and keeps trying until the connection stands again. */
+export function createRecovery({ state, manager, outbox, history, list, isCurrent }: Parts) {
+  /** Until the chat has opened, its failures are those of its start. */
+  let isLaunched = false
+  let running: Promise<void> | undefined
+  let isWantedAgain = false
+  let retries = 0
+  let cancelRetry = () => {}
+
+  async function catchUp(): Promise<void> {
+    const isValid = isCurrent()
+    try {
+      await manager.ensureConnected({ probe: true })
+      if (!isValid()) return
+      const { activeConversationId: active } = state
+      const wanted = new Set([...(active === undefined ? [] : [active]), ...outbox.inDoubt()])
+      const loads: Promise<unknown>[] = [...wanted].map((id) => history.loadHistoryOf(id))
+      if (active === undefined) loads.push(list.load(1, true))
+      await Promise.all(loads)
+    } catch (failure) {
+      if (isValid() && !isHidden()) state.error = failureText(failure, '聊天连接恢复失败')
+    }
+  }
+
+  /** Makes sure of the connection and loads what came meanwhile. */
+  function recover(): Promise<void> {
+    if (!isLaunched || isHidden()) return Promise.resolve()
+    cancelRetry()
+    running ??= catchUp().finally(() => {
+      running = undefined
+      if (manager.state.value === 'failed') retryLater()
+      const isNeeded = isWantedAgain && manager.state.value === 'disconnected'
+      isWantedAgain = false
+      if (isNeeded) void recover()
+    })
+    return running
+  }
+
+  function recoverLater(ms: number): void {
+    cancelRetry()
+    cancelRetry = after(ms, () => void recover())
+  }
+
+  /** Waits longer each time, until the connection stands again. */
+  function retryLater(): void {
+    recoverLater(Math.min(LONGEST_RETRY, FIRST_RETRY * 2 ** retries++))
+  }
+
+  const stopWatching = watch(manager.state, (connection) => {
+    if (!isLaunched) return
+    if (connection === 'connected') retries = 0
+    else if (connection === 'failed' && !running) retryLater()
+    else if (connection === 'disconnected' && running) isWantedAgain = true
+    else if (connection === 'disconnected') void recover()
+  })
+
+  return {
+    recover,
+    /** Looks at the server's record, once more a little later: what is in doubt may stand there. */
+    lookAgain(): void {
+      void recover().then(() => {
+        if (outbox.inDoubt().length) recoverLater(SECOND_LOOK)
+      })
+    },
+    begin(): void {
+      isLaunched = true
+    },
+    clear(): void {
+      isLaunched = isWantedAgain = false
+      running = undefined
+      cancelRetry()
+    },
+    dispose: stopWatching,
+  }
+}
