@@ -18,7 +18,13 @@ const page = '/hybrid/html/chat/index.html'
 const login = 'token=a.b&clientPlatform=2'
 
 it('asks for the chat in a fixed form, without ids that are none', () => {
-  const context = { scene: 'merchant-support', shopId: ' 12 ', spuId: 'x', subOrderId: 7, aftersaleId: '012' } as const
+  const context = {
+    scene: 'merchant-support',
+    shopId: ' 12 ',
+    spuId: 'x',
+    subOrderId: '7',
+    aftersaleId: '012',
+  } as const
   expect(buildEmbeddedChatUrl(context, 'a.b', '2')).toBe(
     `${page}?${login}&scene=merchant-support&shopId=12&subOrderId=7`,
   )
@@ -28,7 +34,7 @@ it.each([
   [{ scene: 'platform-support' }, ' ', '2', '登录凭证缺失'],
   [{ scene: 'platform-support' }, 'a.b', '16', '当前平台不支持内嵌客服'],
   [{ scene: 'merchant-support', shopId: '-3' }, 'a.b', '2', '店铺信息缺失'],
-  [{ scene: 'recruit-direct', peerBuyerId: null }, 'a.b', '2', '沟通对象信息缺失'],
+  [{ scene: 'recruit-direct', peerBuyerId: '' }, 'a.b', '2', '沟通对象信息缺失'],
 ] as const)('refuses %j with "%s" on platform %s: %s', (context, token, platform, reason) => {
   expect(() => buildEmbeddedChatUrl(context, token, platform)).toThrow(reason)
 })

@@ -8,7 +8,7 @@ import { normalizeChatId, type ChatScene } from './chatScenes'
  * that it could have built itself.
  */
 
-type Id = string | number | null | undefined
+type Id = string | undefined
 export type ChatLaunchContext =
   | { scene: 'conversation-list' | 'platform-support' }
   | { scene: 'merchant-support'; shopId: Id; spuId?: Id; subOrderId?: Id; aftersaleId?: Id }
