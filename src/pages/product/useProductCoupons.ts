@@ -1,4 +1,4 @@
-import { computed, watch, type Ref } from 'vue'
+import { computed, reactive, watch, type Ref } from 'vue'
 import { couponKey, couponSummaryText } from '@/shared/coupon/couponView'
 import { useCouponClaims } from '@/shared/coupon/useCouponClaims'
 import type { ProductDetail } from '@/shared/product/products'
@@ -10,6 +10,8 @@ export function useProductCoupons(product: Ref<ProductDetail | undefined>, refre
     staleText: '数据刷新失败，请稍后重新进入或刷新页面',
   })
   watch(product, startAfresh)
+
+  const expandedRuleIds = reactive(new Set<string>())
 
   const coupons = computed(() =>
     (product.value?.claimableCoupons ?? []).filter((coupon) => {
@@ -24,5 +26,9 @@ export function useProductCoupons(product: Ref<ProductDetail | undefined>, refre
     receivingIds,
     claimedIds,
     claim,
+    expandedRuleIds,
+    toggleCouponRule(id: string): void {
+      if (!expandedRuleIds.delete(id)) expandedRuleIds.add(id)
+    },
   }
 }
