@@ -38,6 +38,12 @@ export const analytics = {
   trackAppHide: () => getAnalytics()?.trackAppHide(),
   identify: (...args: Arguments<'identify'>) => getAnalytics()?.identify(...args),
   logout: () => getAnalytics()?.logout(),
+  setCommonProperties: (...args: Arguments<'setCommonProperties'>) => getAnalytics()?.setCommonProperties(...args),
+  flush: async () => getAnalytics()?.flush(),
+  setConsent: (...args: Arguments<'setConsent'>) => getAnalytics()?.setConsent(...args),
+  enable: () => getAnalytics()?.enable(),
+  disable: () => getAnalytics()?.disable(),
+  clearPendingEvents: () => getAnalytics()?.clearPendingEvents(),
 }
 
 forgetWithLogin((reason) => {

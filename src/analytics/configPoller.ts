@@ -2,9 +2,9 @@ import { oneAtATime } from '@/base/lateAnswers'
 import { httpClient } from '@/base/request/request'
 import { toFiniteNumber } from '@/base/values'
 import { after } from '@/host/clock'
-import { systemInfo } from '@/host/system'
-import { getAnalytics, hasAnalyticsConsent } from './analytics'
+import { analytics, hasAnalyticsConsent } from './analytics'
 import { ANALYTICS_CONSENT_KEY } from './client'
+import { detectAnalyticsPlatform } from './event'
 import { save } from './quietStorage'
 import { ANALYTICS_ENABLED_KEY, analyticsSettings } from './settings'
 
@@ -62,7 +62,7 @@ export const analyticsConfigPoller = createRuntimeConfigPoller({
     const { appKey, project, env, configEndpoint } = analyticsSettings
     const config = await httpClient.get<AnalyticsRuntimeConfig | string | null>(
       configEndpoint,
-      { appKey, project, env, platform: systemInfo().osName },
+      { appKey, project, env, platform: detectAnalyticsPlatform() },
       { needAuth: false, needToast: false, skipNetworkWait: true, timeout: 3000 },
     )
     // a network that asks for a login answers everything, with a page of its own
@@ -71,13 +71,12 @@ export const analyticsConfigPoller = createRuntimeConfigPoller({
   },
   applyConfig({ enabled }) {
     save(ANALYTICS_ENABLED_KEY, enabled)
-    const client = getAnalytics()
     if (enabled) {
-      client?.enable()
-      void client?.flush()
+      analytics.enable()
+      void analytics.flush()
     } else {
-      client?.disable()
-      client?.clearPendingEvents()
+      analytics.disable()
+      analytics.clearPendingEvents()
     }
   },
 })
@@ -90,6 +89,6 @@ export function startAnalyticsConfigPolling(): void {
 /** The buyer consents by logging in. */
 export function grantAnalyticsConsent(): void {
   save(ANALYTICS_CONSENT_KEY, true)
-  getAnalytics()?.setConsent(true)
+  analytics.setConsent(true)
   analyticsConfigPoller.start()
 }

@@ -48,6 +48,8 @@ interface EventContext {
   common: EventProperties
 }
 
+export const detectAnalyticsPlatform = (): 'android' | 'ios' => systemInfo().osName
+
 export function buildEvent(
   name: string,
   properties: EventProperties,
@@ -65,7 +67,7 @@ export function buildEvent(
     anonymous_id: identity.anonymousId,
     login_id: identity.loginId || undefined,
     session_id: sessionId,
-    platform: systemInfo().osName,
+    platform: detectAnalyticsPlatform(),
     app_name: app.appName,
     app_version: app.appVersion,
     env: app.env,

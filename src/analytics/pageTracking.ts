@@ -58,11 +58,14 @@ export function productPageSource(productId: string): string {
   return productClickSources.get(toEventText(productId)) ?? current?.source ?? 'app_launch'
 }
 
+/** The new page is on the stack by the next turn. */
+const scheduleRouteTracking = (): void => nextTurn(trackCurrentPageView)
+
 /** Installed after the login guard, so that a refused navigation counts as none. */
 export function installNavigationTracking(kind: NavigationKind): void {
   addInterceptor(kind, {
     before: interceptProductNavigation,
-    success: () => nextTurn(trackCurrentPageView), // the new page is on the stack by then
+    success: scheduleRouteTracking,
   })
 }
 
