@@ -46,6 +46,21 @@ it('leaves nothing of one buyer to the next', () => {
   expect([...storage.content.keys()]).toEqual([])
 })
 
+it('forgets the buyer on logout', () => {
+  const user = useUserStore()
+  user.setSession({ token: 't', expiresAt: 5000, userInfo })
+  user.setAddressList([address('1', 1)])
+  user.setCurrentAddress(address('1'))
+  useFavoriteStore().commitProductFavoriteStatus('1', true)
+  user.logout()
+  expect([user.token, user.expiresAt, user.userInfo, user.userType]).toEqual(['', null, null, 2])
+  expect([user.addressList, user.getDefaultAddress(), user.currentAddress]).toEqual([[], null, null])
+  expect(useFavoriteStore().isProductFavoriteKnown('1')).toBe(false)
+  expect(
+    ['token', 'token_expires_at', 'user_info', 'current_address'].filter((key) => storage.content.has(key)),
+  ).toEqual([])
+})
+
 it('keeps the favourites when the same buyer comes back with a number as id', () => {
   const user = useUserStore()
   user.setSession({ token: 't', expiresAt: null, userInfo })

@@ -59,6 +59,13 @@ export const useUserStore = defineStore('user', () => {
     setCurrentAddress(null)
   }
 
+  /** Ends the login and forgets its buyer, without a word to the server or to the pages: `clearSession` tells those. */
+  function logout() {
+    useFavoriteStore().clearFavoriteState()
+    session.drop()
+    forgetBuyer()
+  }
+
   function setCurrentAddress(address: Address | null) {
     currentAddress.value = address
     if (address) writeStorage(CURRENT_ADDRESS_KEY, address)
@@ -136,6 +143,7 @@ export const useUserStore = defineStore('user', () => {
     setUserType,
     updateUserInfo,
     forgetBuyer,
+    logout,
     setAddressList,
     addAddress,
     updateAddress,

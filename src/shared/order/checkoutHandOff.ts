@@ -12,8 +12,8 @@ function oneShotSlot<T extends object>() {
   const clear = () => {
     held = undefined
   }
-  forgetWithBuyer(clear)
   return {
+    clear,
     put(record: T): void {
       held = { record, cachedAt: now() }
     },
@@ -38,6 +38,8 @@ interface CartCheckoutHandOff {
 const pendingCartCheckout = oneShotSlot<CartCheckoutHandOff>()
 
 export const handOverCartCheckout = pendingCartCheckout.put
+export const clearPendingCartCheckout = pendingCartCheckout.clear
+forgetWithBuyer(clearPendingCartCheckout)
 
 /** The preview, if it was priced for these lines and this address. */
 export function takeCartCheckout(
@@ -58,6 +60,8 @@ const pendingRepurchaseCheckout = oneShotSlot<RepurchaseCheckoutHandOff>()
 
 export const handOverRepurchaseCheckout = pendingRepurchaseCheckout.put
 export const takeRepurchaseCheckout = pendingRepurchaseCheckout.take
+export const clearPendingRepurchaseCheckout = pendingRepurchaseCheckout.clear
+forgetWithBuyer(clearPendingRepurchaseCheckout)
 
 const savedIdOf = (address: Address | null | undefined) => (hasValidAddressId(address) ? addressIdOf(address) : '')
 

@@ -3,10 +3,22 @@ import { toTrimmedId } from '@/base/values'
 import { now } from '@/host/clock'
 import type { ShopDetail } from './shops'
 
+const caches: Map<string, unknown>[] = []
+
+export function clearShopCaches(): void {
+  for (const entries of caches) entries.clear()
+}
+forgetWithBuyer(clearShopCaches)
+
+/** Entries stand in the order of their age, the oldest first. */
+function trimCacheToSize(entries: Map<string, unknown>, limit: number): void {
+  for (const oldest of [...entries.keys()].slice(0, Math.max(0, entries.size - limit))) entries.delete(oldest)
+}
+
 /** Keeps what was written last. A fresh entry serves as it is, a stale one only until it has been loaded again. */
 export function createShopCache<T>(o: { size: number; freshFor: number; keptFor: number }) {
-  const entries = new Map<string, { value: T; cachedAt: number }>() // oldest first
-  forgetWithBuyer(() => entries.clear())
+  const entries = new Map<string, { value: T; cachedAt: number }>()
+  caches.push(entries)
   return {
     read(key: string): { value: T; isFresh: boolean } | undefined {
       const entry = entries.get(key)
@@ -19,7 +31,7 @@ export function createShopCache<T>(o: { size: number; freshFor: number; keptFor:
     write(key: string, value: T): void {
       entries.delete(key)
       entries.set(key, { value, cachedAt: now() })
-      for (const oldest of [...entries.keys()].slice(0, -o.size)) entries.delete(oldest)
+      trimCacheToSize(entries, o.size)
     },
   }
 }
