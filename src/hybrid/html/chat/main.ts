@@ -3,8 +3,8 @@ import '@/styles/tokens.css'
 import '@/styles/base.css'
 import './chat.css'
 import ChatApp from './ChatApp.vue'
+import { endChat } from './endChat'
 import { followKeyboard } from './followKeyboard'
-import { endChat } from './launch/endChat'
 import { onLoginEnd } from './server/chatRequest'
 
 followKeyboard()

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { endChat } from '../launch/endChat'
+import { endChat } from '../endChat'
 import { answered, fakePage } from '../testing'
 import { chatAPI } from './chatAPI'
 import { chatRequest, onLoginEnd } from './chatRequest'

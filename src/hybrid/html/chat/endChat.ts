@@ -1,5 +1,5 @@
-import { notifyAuthenticationExpired } from './hostBridge'
-import { clearChatSession, readChatSession } from './launch'
+import { notifyAuthenticationExpired } from './launch/hostBridge'
+import { clearChatSession, readChatSession } from './launch/launch'
 
 /** The server no longer takes this login: the page forgets it, tells the app and closes. */
 export function endChat(token: string): void {
