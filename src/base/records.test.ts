@@ -1,5 +1,18 @@
 import { expect, it } from 'vitest'
-import { flag, list, number, numberOr, oneOf, optional, orNull, record, required, strictNumber, text } from './records'
+import {
+  flag,
+  list,
+  number,
+  numberOr,
+  oneOf,
+  optional,
+  orNull,
+  record,
+  required,
+  strictNumber,
+  text,
+  texts,
+} from './records'
 
 const readOrder = record({
   id: text,
@@ -12,15 +25,20 @@ const readOrder = record({
   images: list(text),
   items: list(record({ id: text })),
   shop: optional(record({ name: text })),
+  spec: texts,
 })
 
-const nothing = { id: '', remark: '', count: 1, isOwn: false, images: [], items: [] }
+const nothing = { id: '', remark: '', count: 1, isOwn: false, images: [], items: [], spec: {} }
 
 it.each<[string, unknown, object]>([
   ['nothing', null, nothing],
   ['an empty record', {}, nothing],
   ['null fields', { id: null, remark: null, price: null, items: null, shop: null }, nothing],
-  ['fields of another kind', { id: {}, price: 'x', kind: 3, canInvoice: '1', images: 'a', items: 7 }, nothing],
+  [
+    'fields of another kind',
+    { id: {}, price: 'x', count: ' ', kind: 3, canInvoice: '1', images: 'a', items: 7 },
+    nothing,
+  ],
   [
     'numbers as texts, ids as numbers, empty rows',
     {
@@ -33,6 +51,7 @@ it.each<[string, unknown, object]>([
       images: ['a', null, ''],
       items: [null, { id: 0 }],
       shop: {},
+      spec: { 规格: '5kg', 净重: 5, 颜色: null },
       unknown: 5,
     },
     {
@@ -46,6 +65,7 @@ it.each<[string, unknown, object]>([
       images: ['a'],
       items: [{ id: '0' }],
       shop: { name: '' },
+      spec: { 规格: '5kg', 净重: '5' },
     },
   ],
 ])('reads %s', (_, sent, read) => expect(readOrder(sent)).toEqual(read))

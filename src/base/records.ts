@@ -15,9 +15,11 @@ export const text: Reader<string> = (value) => (typeof value === 'object' ? '' :
 /** For names and ids that somebody typed or copied: without the blanks around them. */
 export const trimmedText: Reader<string> = (value) => text(value).trim()
 
-/** Sent as a number or in digits. Absent stays absent: it is no 0. */
+/** Sent as a number or in digits. Absent stays absent, and so does a blank: neither is a 0. */
 export const number: Reader<number | undefined> = (value) =>
-  typeof value === 'object' || typeof value === 'boolean' ? undefined : (toNumberOrNull(value) ?? undefined)
+  typeof value === 'object' || typeof value === 'boolean'
+    ? undefined
+    : (toNumberOrNull(trimmedText(value)) ?? undefined)
 
 export const numberOr =
   (fallback: number): Reader<number> =>
@@ -44,6 +46,14 @@ export const list =
   <T>(read: Reader<T>): Reader<T[]> =>
   (value) =>
     Array.isArray(value) ? value.filter((row) => row != null && row !== '').map((row) => read(row)) : []
+
+/** Texts by their names, such as { 规格: '5kg' }, without the empty ones. */
+export const texts: Reader<Record<string, string>> = (value) =>
+  Object.fromEntries(
+    Object.entries(isRow(value) ? value : {})
+      .map(([name, field]) => [name, text(field)] as const)
+      .filter(([, field]) => field !== ''),
+  )
 
 type Shape = Record<string, Reader<unknown>>
 type OptionalKeys<S extends Shape> = { [K in keyof S]: undefined extends ReturnType<S[K]> ? K : never }[keyof S]

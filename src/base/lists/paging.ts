@@ -1,4 +1,4 @@
-import { list as listReader, number, type Reader } from '@/base/records'
+import { list as listReader, number, required, text, type Reader } from '@/base/records'
 import { toFiniteNumber } from '@/base/values'
 
 export interface PageQuery {
@@ -75,3 +75,11 @@ export function readCountedPage<T, R>(
   const page = pageOf(read as Reader<R>)(answer)
   return { ...toPageResult(page, request, page.list), total: page.total ?? 0 }
 }
+
+/** A page by cursor with its rows made sound. No answer at all is a failure, and not an empty page. */
+export const cursorPageOf = <T>(read: Reader<T>): Reader<CursorPage<T>> =>
+  required((value) => {
+    const { list, nextCursor, hasMore } = value as Partial<CursorPage<unknown>>
+    const cursor = text(nextCursor) || null
+    return { list: listReader(read)(list), nextCursor: cursor, hasMore: hasMore === true && cursor !== null }
+  })

@@ -9,7 +9,7 @@ interface Row {
 const page = (ids: string, nextCursor: string | null = null): CursorPage<Row> => ({
   list: [...ids].map((id) => ({ id })),
   nextCursor,
-  hasMore: true,
+  hasMore: nextCursor !== null,
 })
 
 /** Requests that stay open until the test answers them, oldest first. */

@@ -1,8 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { usePageState } from '@/base/navigation/pageState'
-import { toText } from '@/base/values'
 import { log } from '@/host/log'
-import { listOf, type CursorPage } from './paging'
+import type { CursorPage } from './paging'
 
 interface CursorListState<T> {
   /** what the list was asked for */
@@ -32,7 +31,7 @@ const nothingLoaded = (key = '') => ({
 })
 
 /** A list that grows by cursor. The newest load wins, and no record stands in it twice. */
-export function useCursorList<T extends { id?: unknown }>(
+export function useCursorList<T extends { id: string }>(
   fetchPage: (cursor: string | null) => Promise<CursorPage<T>>,
   { getKey = () => '', stateKey, logText = '[useCursorList] 加载失败:' }: CursorListOptions = {},
 ) {
@@ -53,9 +52,8 @@ export function useCursorList<T extends { id?: unknown }>(
     }
     try {
       const answer = await fetchPage(isFirst ? null : before.nextCursor)
-      const list = [...(isFirst ? [] : before.list), ...listOf(answer.list)]
-      const nextCursor = answer.nextCursor || null
-      const hasMore = answer.hasMore === true && nextCursor !== null
+      const list = [...(isFirst ? [] : before.list), ...answer.list]
+      const { nextCursor, hasMore } = answer
       settle(getKey() === key ? { list: withoutDoubles(list), nextCursor, hasMore } : {})
     } catch (error) {
       log('error', logText, error)
@@ -87,12 +85,11 @@ export function useCursorList<T extends { id?: unknown }>(
   }
 }
 
-function withoutDoubles<T extends { id?: unknown }>(list: T[]): T[] {
+function withoutDoubles<T extends { id: string }>(list: T[]): T[] {
   const known = new Set<string>()
   return list.filter(({ id }) => {
-    const key = toText(id)
-    if (key && known.has(key)) return false
-    known.add(key)
+    if (id && known.has(id)) return false
+    known.add(id)
     return true
   })
 }

@@ -35,7 +35,7 @@ const selectionOf = ([top, sub, third]: CategoryNode[]): Selection => ({
 })
 const lowestId = ({ categoryId, subCategoryId, thirdCategoryId }: Selection) =>
   thirdCategoryId || subCategoryId || categoryId
-const nodeWith = (id: string, nodes: CategoryNode[]) => nodes.find((node) => categoryIdText(node) === id)
+const nodeWith = (id: string, nodes: CategoryNode[]) => nodes.find((node) => node.id === id)
 
 /** Three levels of categories and the products of the chosen one. Choice and products outlive the page. */
 export function useCategoryPage() {
@@ -52,7 +52,7 @@ export function useCategoryPage() {
   /** 0 is "全部" */
   const subIndex = computed(() => {
     const { subCategoryId } = selection.value
-    return subCategories.value.findIndex((node) => categoryIdText(node) === subCategoryId) + 1
+    return subCategories.value.findIndex(({ id }) => id === subCategoryId) + 1
   })
 
   const products = useCursorList<ProductSummary>(

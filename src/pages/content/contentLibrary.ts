@@ -183,7 +183,7 @@ export function normalizeContentProduct(product: ServerProduct): ContentProduct 
     name: product.name || product.spuName || '',
     mainImages,
     image: image || (mainImages[0] ?? ''),
-    minPrice: product.minPrice ?? product.price,
+    minPrice: product.minPrice ?? product.price ?? undefined,
     price: product.price ?? product.minPrice,
   }
 }

@@ -1,11 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { memoryStorage } from '@/host/testing'
-import type { SplashScreen } from '@/shared/cms/cms'
 
 const DAY = 86_400_000
 const CART = '/pages/cart/index'
 
-const splash: SplashScreen = {
+const splash = {
   id: '7',
   position: 1,
   frequency: 1,
@@ -13,14 +12,15 @@ const splash: SplashScreen = {
   showSkip: 1,
   images: [
     { imageUrl: 'a.png', jumpType: 1, jumpTarget: '5' },
-    { imageUrl: '', jumpType: 0 },
+    { imageUrl: null },
+    null,
     { imageUrl: 'b.png', jumpType: 0 },
   ],
 }
 
 /** Outlives the runs of the app. */
 const phone = memoryStorage()
-let placed: SplashScreen | null
+let placed: object | null
 let asked: number
 let went: string[]
 let touch: () => void

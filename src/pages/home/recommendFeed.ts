@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { listOf, type CursorPage } from '@/base/lists/paging'
+import type { CursorPage } from '@/base/lists/paging'
 import { toProductId } from '@/shared/product/productFields'
 import type { ProductSummary } from '@/shared/product/products'
 
@@ -70,11 +70,11 @@ export function setFixedProducts(feed: RecommendFeed, products: ProductSummary[]
 /** The search knows nothing of the fixed products and brings them again. */
 export function addPage(feed: RecommendFeed, answer: CursorPage<ProductSummary>): void {
   const fixed = new Set(feed.fixedItems.map(({ product }) => toProductId(product)))
-  const products = listOf(answer.list).filter((product) => !fixed.has(toProductId(product)))
+  const products = answer.list.filter((product) => !fixed.has(toProductId(product)))
   feed.lastPage++
   feed.pages = [...feed.pages, { page: feed.lastPage, items: addItems(feed, products, feed.lastPage), heights: [0, 0] }]
-  feed.nextCursor = answer.nextCursor || null
-  feed.hasMore = answer.hasMore === true && feed.nextCursor !== null
+  feed.nextCursor = answer.nextCursor
+  feed.hasMore = answer.hasMore
 
   const dropped = feed.pages.slice(0, -PAGES_KEPT)
   if (!dropped.length) return

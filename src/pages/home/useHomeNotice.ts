@@ -1,6 +1,5 @@
 import { ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { toTrimmedText } from '@/base/values'
 import { fetchNoticeContent } from '@/shared/cms/cms'
 
 /** A line of the platform above the offers. Closed, it stays away as long as the page lives. */
@@ -13,7 +12,7 @@ export function useHomeNotice() {
   async function refreshNotice(): Promise<void> {
     const isCurrent = answers.start()
     const text = await fetchNoticeContent().catch(() => '')
-    if (isCurrent()) noticeText.value = toTrimmedText(text)
+    if (isCurrent()) noticeText.value = text.trim()
   }
 
   return { noticeText, isNoticeClosed, refreshNotice }

@@ -53,7 +53,7 @@ afterEach(() => {
 const shown = () => {
   const feed = home.recommendFeed.value
   const items = [...(feed?.fixedItems ?? []), ...(feed?.pages.flatMap((page) => page.items) ?? [])]
-  return items.map(({ product, order }) => `${product.id ?? '-'}${order}`).join(' ')
+  return items.map(({ product, order }) => `${product.id || '-'}${order}`).join(' ')
 }
 
 test('fixed products come first and once, the others go on counting', async () => {

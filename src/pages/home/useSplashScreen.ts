@@ -1,10 +1,8 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { formatDate } from '@/base/format'
 import { oneAtATime } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { readStorage, writeStorage } from '@/base/storage'
-import { toTrimmedText } from '@/base/values'
 import { after, every, now } from '@/host/clock'
 import { log } from '@/host/log'
 import { takeTurn } from '@/host/screen'
@@ -28,15 +26,12 @@ const shownSplashIds = new Set<string>()
 
 const today = () => formatDate(now())
 
-function normalizeAutoplaySeconds(value: unknown): number {
-  const seconds = Math.trunc(Number(value))
-  return Number.isFinite(seconds) ? Math.min(5, Math.max(2, seconds)) : 3
-}
+const normalizeAutoplaySeconds = (seconds = 3): number => Math.min(5, Math.max(2, Math.trunc(seconds)))
 
-function toDisplayImages(images: SplashImage[] | undefined): DisplayImage[] {
-  return listOf(images)
+function toDisplayImages(images: SplashImage[]): DisplayImage[] {
+  return images
     .slice(0, IMAGE_LIMIT)
-    .map((image) => ({ ...image, displayUrl: resolveCdnUrl(toTrimmedText(image.imageUrl)) }))
+    .map((image) => ({ ...image, displayUrl: resolveCdnUrl(image.imageUrl.trim()) }))
     .filter(({ displayUrl }) => displayUrl)
 }
 
@@ -72,9 +67,8 @@ export function useSplashScreen(position: number, { mayShow }: { mayShow: () => 
   function isDue(screen: SplashScreen): boolean {
     const key = memoKey(screen)
     if (shownSplashIds.has(key)) return false
-    const frequency = Number(screen.frequency)
-    if (frequency === ONCE_A_DAY) return readStorage(key) !== today()
-    return frequency !== ONCE || readStorage(key) !== true
+    if (screen.frequency === ONCE_A_DAY) return readStorage(key) !== today()
+    return screen.frequency !== ONCE || readStorage(key) !== true
   }
 
   function record(): void {
@@ -83,8 +77,8 @@ export function useSplashScreen(position: number, { mayShow }: { mayShow: () => 
     isRecorded = true
     const key = memoKey(screen)
     shownSplashIds.add(key)
-    if (Number(screen.frequency) === ONCE_A_DAY) writeStorage(key, today())
-    if (Number(screen.frequency) === ONCE) writeStorage(key, true)
+    if (screen.frequency === ONCE_A_DAY) writeStorage(key, today())
+    if (screen.frequency === ONCE) writeStorage(key, true)
   }
 
   /** True when there is something to show. Asks the server once; later calls tell whether it still shows. */
@@ -93,7 +87,7 @@ export function useSplashScreen(position: number, { mayShow }: { mayShow: () => 
     hasInitialized.value = true
     try {
       const screen = await fetchCurrentSplashScreen(position)
-      if (!screen?.id || Number(screen.position) !== position) return false
+      if (!screen?.id || screen.position !== position) return false
       const images = toDisplayImages(screen.images)
       if (!images.length || !isDue(screen)) return false
       leaveScreen = await takeTurn()
@@ -161,7 +155,7 @@ export function useSplashScreen(position: number, { mayShow }: { mayShow: () => 
     leaveScreen()
   }
 
-  const showSkip = computed(() => Number(splashScreen.value?.showSkip) === 1)
+  const showSkip = computed(() => splashScreen.value?.showSkip === true)
 
   return {
     splashScreen,

@@ -1,16 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import type { ProductSummary } from '@/shared/product/products'
+import { readProduct } from '@/shared/product/products'
 import { offerPrice, offerStock } from './offerTexts'
 import { useLimitedOffers } from './useLimitedOffers'
 
-const product = (more: Partial<ProductSummary>): ProductSummary => ({
-  id: '1',
-  spuName: '',
-  mainImages: [],
-  skus: [{ id: '2', skuImages: [], stockQty: 12 }],
-  ...more,
-})
+const product = (more: object) => readProduct({ id: 1, skus: [{ id: 2, stockQty: 12 }], ...more })
 
 test.each([
   [9.99, '9.99'],
@@ -18,13 +12,13 @@ test.each([
   [40, '40.0'],
 ])('%d yuan', (minPrice, text) => expect(offerPrice(product({ minPrice }))).toBe(text))
 
-test.each<[string, Partial<ProductSummary>, string]>([
+test.each<[string, object, string]>([
   ['one kind', { skuCount: 1 }, '仅剩12件'],
   ['several kinds, of which the list shows one', { skuCount: 3 }, ''],
-  ['a stock that the record does not have', { skus: [{ id: '2', skuImages: [] }] }, ''],
+  ['a stock that the record does not have', { skus: [{ id: 2, stockQty: null }] }, ''],
 ])('stock of %s', (_, more, text) => expect(offerStock(product(more))).toBe(text))
 
-let offers: ProductSummary[] | undefined
+let offers: unknown[] | undefined
 let undo = () => {}
 beforeEach(() => {
   undo = replaceHost({
@@ -51,7 +45,7 @@ test('shows the offers that the server has and no others, also after a failure',
   offers = []
   await page.refresh()
   expect([page.list.value, page.error.value]).toEqual([[], undefined])
-  offers = [product({})]
+  offers = [null, { id: 1 }]
   await page.sortBy('SALES')
   expect(page.list.value).toHaveLength(1)
 })

@@ -1,4 +1,3 @@
-import { toNumberOrNull } from '@/base/values'
 import { getProductListPrice, getProductSkuCount } from '@/shared/product/productFields'
 import type { ProductSummary } from '@/shared/product/products'
 
@@ -7,6 +6,6 @@ export const offerPrice = (product: ProductSummary): string => getProductListPri
 
 /** A list tells the stock of the first kind only, so it says nothing about a product of several. */
 export function offerStock(product: ProductSummary): string {
-  const stock = getProductSkuCount(product) === 1 ? toNumberOrNull(product.skus[0]?.stockQty) : null
-  return stock === null ? '' : `仅剩${stock}件`
+  const stock = getProductSkuCount(product) === 1 ? product.skus[0]?.stockQty : undefined
+  return stock === undefined ? '' : `仅剩${stock}件`
 }

@@ -1,16 +1,8 @@
 import { expect, test } from 'vitest'
-import type { ProductDetail } from '@/shared/product/products'
+import { readProductDetail, type ProductDetail } from '@/shared/product/products'
 import * as facts from './productFacts'
 
-const product = (fields: Partial<ProductDetail>): ProductDetail => ({
-  id: '1',
-  spuName: '',
-  mainImages: [],
-  skus: [],
-  ...fields,
-})
-
-test.each<[(product: ProductDetail) => unknown, Partial<ProductDetail>, unknown]>([
+test.each<[(product: ProductDetail) => unknown, object, unknown]>([
   [facts.shortOrigin, { originProvince: ' 浙江省 ', originCity: '嘉兴市' }, '浙江嘉兴'],
   [facts.shortOrigin, { originProvince: '上海市', originCity: '上海市' }, '上海'],
   [facts.shortOrigin, {}, '见包装'],
@@ -26,6 +18,6 @@ test.each<[(product: ProductDetail) => unknown, Partial<ProductDetail>, unknown]
   [facts.quantityText, { minOrderQty: 5, minOrderIncr: 1 }, '5件起 · 1件递增'],
   [facts.quantityText, { minOrderQty: 1 }, ''],
   [facts.hasReviews, { reviewCount: 0 }, false],
-  [facts.hasReviews, { reviewSummary: { total: 3, goodRate: 1, tags: [] } }, true],
-  [facts.hasReviews, {}, true],
-])('%o of %o', (fact, fields, text) => expect(fact(product(fields))).toBe(text))
+  [facts.hasReviews, { reviewSummary: { total: 3 } }, true],
+  [facts.hasReviews, { reviewCount: null, reviewSummary: null }, true],
+])('%o of %o', (fact, fields, text) => expect(fact(readProductDetail(fields))).toBe(text))

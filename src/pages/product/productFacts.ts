@@ -1,11 +1,11 @@
 import { formatItemPrice, formatRegion } from '@/base/format'
-import { toNumberOrNull, toText, toTrimmedText } from '@/base/values'
 import {
   formatSkuSpecText,
   getLowestSkuPrice,
   getProductQuantityRule,
   getProductUnit,
   getSkuPrice,
+  getSkuStock,
 } from '@/shared/product/productFields'
 import type { ProductDetail, ProductSku } from '@/shared/product/products'
 
@@ -15,12 +15,16 @@ export interface Fact {
   value: string
 }
 
-const joined = (parts: unknown[], separator: string) => parts.map(toTrimmedText).filter(Boolean).join(separator)
+const joined = (parts: string[], separator: string) =>
+  parts
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join(separator)
 
 /** "浙江嘉兴", short enough for the row of facts. */
 export function shortOrigin({ originProvince, originCity }: ProductDetail): string {
-  const province = toTrimmedText(originProvince).replace(/([省市]|(维吾尔|壮族|回族)?自治区)$/, '')
-  const city = toTrimmedText(originCity).replace(/市$/, '')
+  const province = originProvince.trim().replace(/([省市]|(维吾尔|壮族|回族)?自治区)$/, '')
+  const city = originCity.trim().replace(/市$/, '')
   return (province === city ? province : province + city) || '见包装'
 }
 
@@ -31,13 +35,15 @@ export function fullOrigin(product: ProductDetail): string {
 
 export function storageText({ storageConditionName, storageCondition, storageDesc }: ProductDetail): string {
   const known: Record<number, string> = { 1: '常温', 2: '冷藏', 3: '冷冻' }
-  const name = toTrimmedText(storageConditionName) || known[Number(storageCondition)]
+  const name = storageConditionName.trim() || (known[storageCondition ?? 0] ?? '')
   return joined([name, storageDesc], ' ') || '见包装'
 }
 
-export function shelfLifeText({ shelfLifeType, shelfLifeDays, shelfLifeDate }: ProductDetail): string {
-  const type = toNumberOrNull(shelfLifeType) ?? 1
-  const length = toNumberOrNull(shelfLifeDays) ?? 0
+export function shelfLifeText({
+  shelfLifeType: type = 1,
+  shelfLifeDays: length = 0,
+  shelfLifeDate,
+}: ProductDetail): string {
   if (type === 2 || length <= 0) return shelfLifeDate ? `至${shelfLifeDate}` : '暂无'
   const unit = { 1: '天', 3: '个月', 4: '年' }[type]
   return unit ? `${length}${unit}` : '暂无'
@@ -54,19 +60,16 @@ export function quantityText(product: ProductDetail): string {
 }
 
 /** Only a known number without any hides the reviews. */
-export function hasReviews({ reviewCount, reviewSummary }: ProductDetail): boolean {
-  const count = toNumberOrNull(toText(reviewCount ?? reviewSummary?.total).trim())
-  return count === null || count > 0
-}
+export const hasReviews = ({ reviewCount, reviewSummary }: ProductDetail): boolean =>
+  (reviewCount ?? reviewSummary.total ?? 1) > 0
 
 /** Everything that the page shows of a product, of which this kind is chosen. */
 export function productFacts(product: ProductDetail, sku: ProductSku | undefined) {
-  const spec = formatSkuSpecText(sku, toTrimmedText(product.packSpec) || undefined)
-  const isAfterSaleSupported = Number(product.afterSaleSupported) === 1
-  const afterSaleDays = toNumberOrNull(product.afterSaleDays)
+  const spec = formatSkuSpecText(sku, product.packSpec.trim() || undefined)
+  const { afterSaleSupported, afterSaleDays } = product
   return {
     price: formatItemPrice(getSkuPrice(sku) || getLowestSkuPrice(product)),
-    stock: `库存${toText(sku?.stockQty, '0')}`,
+    stock: `库存${getSkuStock(sku)}`,
     quantity: quantityText(product),
     delivery: deliveryText(product),
     service: [
@@ -78,21 +81,21 @@ export function productFacts(product: ProductDetail, sku: ProductSku | undefined
     basics: [
       { label: '产地', value: fullOrigin(product) },
       { label: '规格', value: spec },
-      { label: '商品编码', value: toText(sku?.skuCode, toText(product.id)) },
+      { label: '商品编码', value: sku?.skuCode || product.id },
     ],
     sheet: {
       basicInfoItems: [
         { label: '规格', value: spec },
         { label: '保质期', value: shelfLifeText(product) },
         { label: '储存条件', value: storageText(product) },
-        { label: '品牌', value: toTrimmedText(product.brandName) || '暂无' },
+        { label: '品牌', value: product.brandName.trim() || '暂无' },
       ],
-      detailSpecs: Object.entries(product.productParams ?? {})
-        .map(([label, value]) => ({ label: label.trim(), value: toText(value).trim() }))
+      detailSpecs: Object.entries(product.productParams)
+        .map(([label, value]) => ({ label: label.trim(), value: value.trim() }))
         .filter(({ label, value }) => label && value),
-      afterSaleSupported: isAfterSaleSupported,
-      afterSaleDaysText: isAfterSaleSupported && afterSaleDays !== null ? `${afterSaleDays}天` : '暂无',
-      afterSaleDescription: (isAfterSaleSupported && toTrimmedText(product.afterSaleDesc)) || '暂无',
+      afterSaleSupported,
+      afterSaleDaysText: afterSaleSupported && afterSaleDays !== undefined ? `${afterSaleDays}天` : '暂无',
+      afterSaleDescription: (afterSaleSupported && product.afterSaleDesc.trim()) || '暂无',
     },
   }
 }

@@ -31,8 +31,8 @@ export function useSearchPage() {
     if (!isCurrent()) return
     isFailed.value = !found
     if (found) {
-      historyList.value = found.historyKeywords ?? []
-      hotList.value = found.hotKeywords ?? []
+      historyList.value = found.historyKeywords
+      hotList.value = found.hotKeywords
     }
     resetHistoryDeleteMode()
   }

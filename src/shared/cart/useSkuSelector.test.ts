@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
 import { replaceHost } from '@/host/testing'
-import type { ProductDetail } from '@/shared/product/products'
+import { readProductDetail } from '@/shared/product/products'
 import { useSkuSelector } from './useSkuSelector'
 
 let texts: string[]
@@ -12,10 +12,10 @@ beforeEach(() => {
 })
 afterEach(() => undo())
 
-const sku = (id: string, stockQty: number, specValues = {}) => ({ id, stockQty, specValues, skuImages: [] })
+const sku = (id: string, stockQty: number, specValues = {}) => ({ id, stockQty, specValues })
 
-function open(skus: ProductDetail['skus'], rule: { minOrderQty?: number; minOrderIncr?: number } = {}) {
-  const product: ProductDetail = { id: '1', spuName: '面粉', mainImages: [], skus, ...rule }
+function open(skus: object[], rule: { minOrderQty?: number; minOrderIncr?: number } = {}) {
+  const product = readProductDetail({ id: '1', spuName: '面粉', skus, ...rule })
   const props = reactive({ visible: true, product, initialSkuId: '', initialQuantity: 1, loading: false })
   const events: [string, unknown][] = []
   const selector = effectScope(true).run(() =>
@@ -110,7 +110,11 @@ it('keeps the choice and what is typed when the product is refreshed', async () 
   })
   choose('蓝')
   selector.type('')
-  props.product = { ...props.product, skus: [sku('1', 50, { 颜色: '红' }), sku('2', 9, { 颜色: '蓝' })] }
+  props.product = readProductDetail({
+    id: '1',
+    skus: [sku('1', 50, { 颜色: '红' }), sku('2', 9, { 颜色: '蓝' })],
+    minOrderQty: 5,
+  })
   await nextTick()
   expect([selector.chosenText.value, selector.fieldText.value]).toEqual(['蓝', ''])
   selector.type('9')

@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
 import { readStorage, writeStorage } from '@/base/storage'
-import { toFiniteNumber, toText } from '@/base/values'
+import { toFiniteNumber } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { appVersion, systemInfo } from '@/host/system'
@@ -13,20 +13,10 @@ const POSTPONEMENT = 24 * 3_600_000
 const SKIPPED_VERSION_KEY = 'app_update_skipped_version'
 const SKIPPED_AT_KEY = 'app_update_skipped_at'
 
-interface OfferedUpdate extends AppVersionInfo {
-  versionCode: number
-  minSupportedVersionCode: number
-  forceUpdate: 0 | 1
-}
-
-/** Versions come as numbers and as texts. */
-const toVersionCode = (value: unknown): number =>
-  typeof value === 'number' || typeof value === 'string' ? Math.max(0, Math.trunc(toFiniteNumber(value))) : 0
-
 const isSupported = (): boolean => ['android', 'ios', 'harmony', 'openharmony'].includes(systemInfo().osName)
 
 // One for the whole app: the start, every return to it and the settings page speak of the same update.
-const updateInfo = shallowRef<OfferedUpdate | null>(null)
+const updateInfo = shallowRef<AppVersionInfo | null>(null)
 const installed = shallowRef({ name: '0.0.0', code: 0 })
 const checking = ref(false)
 const downloading = ref(false)
@@ -36,25 +26,22 @@ let lastCheck = -Infinity
 const isForceUpdate = computed(() => {
   const update = updateInfo.value
   const { code } = installed.value
-  return update !== null && code > 0 && (update.forceUpdate === 1 || code < update.minSupportedVersionCode)
+  return update !== null && code > 0 && (update.forceUpdate || code < update.minSupportedVersionCode)
 })
 
 function readInstalled(): void {
   const { name, code } = appVersion()
-  installed.value = { name: name || '0.0.0', code: toVersionCode(code) }
+  installed.value = { name: name || '0.0.0', code }
 }
 
-function toOffer(answer: AppVersionInfo | null): OfferedUpdate | null {
+function toOffer(answer: AppVersionInfo | null): AppVersionInfo | null {
   const { code } = installed.value
-  const versionCode = toVersionCode(answer?.versionCode)
-  if (!answer || !versionCode) return null
-  const minSupportedVersionCode = toVersionCode(answer.minSupportedVersionCode)
-  const forceUpdate = [1, '1', true].includes(answer.forceUpdate ?? 0) ? 1 : 0
-  const isNeeded = versionCode > code || forceUpdate === 1 || code < minSupportedVersionCode
-  return isNeeded ? { ...answer, versionCode, minSupportedVersionCode, forceUpdate } : null
+  if (!answer || answer.versionCode <= 0) return null
+  const isNeeded = answer.versionCode > code || answer.forceUpdate || code < answer.minSupportedVersionCode
+  return isNeeded ? answer : null
 }
 
-const askServer = oneAtATime(async (): Promise<OfferedUpdate | null> => {
+const askServer = oneAtATime(async (): Promise<AppVersionInfo | null> => {
   checking.value = true
   try {
     const answer = await fetchAppVersion()
@@ -67,7 +54,7 @@ const askServer = oneAtATime(async (): Promise<OfferedUpdate | null> => {
 })
 
 /** An answer counts for six hours; `force` asks anew. */
-async function checkForUpdate(force = false): Promise<OfferedUpdate | null> {
+async function checkForUpdate(force = false): Promise<AppVersionInfo | null> {
   if (!checking.value && !force && now() - lastCheck < CHECK_INTERVAL) return updateInfo.value
   if (!isSupported()) return null
   readInstalled()
@@ -92,7 +79,7 @@ function skipCurrentUpdate(): void {
 /** Hands the download to the system: the app itself downloads and installs nothing. */
 async function startUpdate(): Promise<void> {
   if (!updateInfo.value || downloading.value || !isSupported()) return
-  const url = toText(updateInfo.value.url).trim()
+  const url = updateInfo.value.url.trim()
   if (!url) throw new Error('更新地址为空')
   downloading.value = true
   try {
@@ -129,8 +116,8 @@ async function promptUpdate(): Promise<void> {
   if (!offer || isPromptOpen) return
   isPromptOpen = true
   const answer = await modal({
-    title: isForceUpdate.value ? '版本过低，请立即更新' : `发现新版本 v${toText(offer.versionNo)}`,
-    content: toText(offer.remark, '优化应用体验，修复已知问题。'),
+    title: isForceUpdate.value ? '版本过低，请立即更新' : `发现新版本 v${offer.versionNo}`,
+    content: offer.remark || '优化应用体验，修复已知问题。',
     cancelText: '稍后更新',
     showCancel: !isForceUpdate.value,
     confirmText: '立即更新',
@@ -150,7 +137,7 @@ export function useAppUpdate() {
     checkForUpdate,
     shouldAutoOpen,
     promptUpdate,
-    async checkAndPromptUpdate(force = false): Promise<OfferedUpdate | null> {
+    async checkAndPromptUpdate(force = false): Promise<AppVersionInfo | null> {
       const offer = await checkForUpdate(force)
       if (offer) await promptUpdate()
       return offer

@@ -1,21 +1,19 @@
 import { openPage } from '@/base/navigation/router'
 import { isValidPagePath, type PageQuery } from '@/base/pagePath'
-import { toTrimmedId } from '@/base/values'
 import { toast } from '@/host/ui'
 
 /** As the server sets them: 0 none, 1 product, 2 activity, 3 category, 4 web page, 5 page of the app */
 export interface JumpRecord {
-  jumpType?: number
-  jumpTarget?: string
+  jumpType: number
+  jumpTarget: string
 }
 export type JumpTarget =
   | { type: 'route'; url: string; params: PageQuery }
   | { type: 'external'; url: string }
   | { type: 'none' | 'activity-unsupported' | 'invalid' }
 
-export function resolveJumpTarget(record: JumpRecord): JumpTarget {
-  const type = Number(record.jumpType)
-  const target = toTrimmedId(record.jumpTarget)
+export function resolveJumpTarget({ jumpType: type, jumpTarget }: JumpRecord): JumpTarget {
+  const target = jumpTarget.trim()
   if (type === 0) return { type: 'none' }
   if (!target) return { type: 'invalid' }
   if (type === 1) return { type: 'route', url: '/pages/product/detail', params: { id: target } }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
+import { readBanner } from './cms'
 import { resolveBannerJump, useAdSlotBanner } from './useAdSlotBanner'
 
 let asked: number
@@ -24,7 +25,7 @@ afterEach(() => undo())
 
 it.each([
   [
-    { jumpType: 1, spuId: ' 7 ', jumpTarget: '8' },
+    { jumpType: '1', spuId: 7, jumpTarget: '8' },
     { path: '/pages/product/detail', query: { id: '7' } },
   ],
   [
@@ -36,7 +37,7 @@ it.each([
   [{ jumpType: 5, jumpTarget: 'https://www.sandbox.test/' }, undefined],
   [{ jumpType: 4, jumpTarget: 'https://www.sandbox.test/' }, undefined],
 ])('a banner with %j leads to %j', (banner, page) => {
-  expect(resolveBannerJump({ id: '1', ...banner })).toEqual(page)
+  expect(resolveBannerJump(readBanner(banner))).toEqual(page)
 })
 
 it('asks once for a slot in several places, and anew for the next load', async () => {

@@ -1,7 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { isValidPagePath, type PageQuery } from '@/base/pagePath'
-import { toNumberOrNull, toText, toTrimmedId } from '@/base/values'
 import { log } from '@/host/log'
 import { fetchBannersBySlotCode, type AdBanner } from './cms'
 
@@ -12,14 +11,13 @@ export interface AdPicture {
 }
 
 /** By slot: a page that shows one slot in several places asks once. */
-const adSlotRequests = new Map<string, Promise<AdBanner[] | null>>()
+const adSlotRequests = new Map<string, Promise<AdBanner[]>>()
 
 async function requestBanners(slotCode: string): Promise<AdBanner[]> {
   const request = adSlotRequests.get(slotCode) ?? fetchBannersBySlotCode(slotCode)
   adSlotRequests.set(slotCode, request)
   try {
-    const banners = await request
-    return Array.isArray(banners) ? banners : []
+    return await request
   } finally {
     if (adSlotRequests.get(slotCode) === request) adSlotRequests.delete(slotCode)
   }
@@ -27,13 +25,12 @@ async function requestBanners(slotCode: string): Promise<AdBanner[]> {
 
 /** The page that a banner leads to, if it leads to one. */
 export function resolveBannerJump(banner: AdBanner): { path: string; query?: PageQuery } | undefined {
-  const target = toTrimmedId(banner.jumpTarget)
-  const type = Number(banner.jumpType)
-  if (type === 1) {
-    const id = toTrimmedId(banner.spuId) || target
+  const target = banner.jumpTarget.trim()
+  if (banner.jumpType === 1) {
+    const id = banner.spuId.trim() || target
     return id ? { path: '/pages/product/detail', query: { id } } : undefined
   }
-  return type === 5 && isValidPagePath(target) ? { path: target } : undefined
+  return banner.jumpType === 5 && isValidPagePath(target) ? { path: target } : undefined
 }
 
 export function useAdSlotBanner(slotCode: string) {
@@ -60,18 +57,17 @@ export function useAdSlotBanner(slotCode: string) {
 
   const pictures = computed((): AdPicture[] => {
     const all = banners.value.map((banner, i) => {
-      const image = toTrimmedId(banner.bannerImage)
-      return { key: `${toText(banner.id) || i}:${image}`, url: resolveCdnUrl(image), banner }
+      const image = banner.bannerImage.trim()
+      return { key: `${banner.id || i}:${image}`, url: resolveCdnUrl(image), banner }
     })
     const left = all.filter(({ key, url }) => url && !failedPictures.value.has(key))
-    return Number(left[0]?.banner.displayForm) === 1 ? left.slice(0, 1) : left
+    return left[0]?.banner.displayForm === 1 ? left.slice(0, 1) : left
   })
 
   /** Height in parts of the width. */
   const ratio = computed(() => {
-    const { widthPx, heightPx } = pictures.value[0]?.banner ?? {}
-    const [width, height] = [toNumberOrNull(widthPx) ?? 0, toNumberOrNull(heightPx) ?? 0]
-    return width > 0 && height > 0 ? height / width : 0.4
+    const { widthPx = 0, heightPx = 0 } = pictures.value[0]?.banner ?? {}
+    return widthPx > 0 && heightPx > 0 ? heightPx / widthPx : 0.4
   })
 
   return {

@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
-import { toText, toTrimmedText } from '@/base/values'
+import { toText } from '@/base/values'
 import { log } from '@/host/log'
 import { AGREEMENT_CODES, fetchAgreementByCode, type AgreementDetail } from './cms'
 
@@ -30,7 +30,7 @@ export function useAgreement() {
     try {
       const answer = await fetchAgreementByCode(code)
       if (!isNewest()) return null
-      const isAsked = answer?.agreementCode === code && toTrimmedText(answer.agreementContent) !== ''
+      const isAsked = answer?.agreementCode === code && answer.agreementContent.trim() !== ''
       if (isAsked) agreement.value = answer
       else errorMessage.value = '协议内容暂不可用'
     } catch (failure) {

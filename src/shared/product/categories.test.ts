@@ -17,8 +17,18 @@ describe('category icons', () => {
   })
 
   test('are inherited', () => {
-    const parent = normalizeHomeCategory({ id: '1', name: '器具', icon: 'own', children: [{ id: '2', name: '其他' }] })
-    expect(parent).toEqual({ id: '1', name: '器具', icon: 'own', children: [{ id: '2', name: '其他', icon: 'own' }] })
+    const parent = normalizeHomeCategory({
+      id: '1',
+      name: '器具',
+      icon: 'own',
+      children: [null, { id: 2, name: '其他' }],
+    })
+    expect(parent).toEqual({
+      id: '1',
+      name: '器具',
+      icon: 'own',
+      children: [{ id: '2', name: '其他', icon: 'own', children: [] }],
+    })
   })
 })
 

@@ -1,12 +1,12 @@
-import { listOf, type CursorPage } from '@/base/lists/paging'
+import type { CursorPage } from '@/base/lists/paging'
 import { assetKeyFor } from '@/base/media/assets'
-import { resolveCatalogImageUrl, resolveCdnUrl } from '@/base/media/cdn'
+import { resolveCdnUrl } from '@/base/media/cdn'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
 import type { RegionRecord } from '@/base/place/region'
+import { list, record, required, text, type Reader } from '@/base/records'
 import { httpClient, quiet } from '@/base/request/request'
-import { toText, toTrimmedText } from '@/base/values'
 import { families } from '@/config/families'
-import { productListRequest, withProductImages, type ProductSummary } from './products'
+import { picture, productListRequest, withProductImages, type ProductSummary } from './products'
 
 export interface CategoryNode {
   id: string
@@ -14,31 +14,22 @@ export interface CategoryNode {
   categoryIcon: string
   children: CategoryNode[]
 }
-type ServerCategoryNode = Omit<CategoryNode, 'categoryIcon' | 'children'> & {
-  categoryIcon?: string | null
-  children?: ServerCategoryNode[] | null
-}
 
 /** Holds the enablement services; the home and category pages leave it out. */
 export const ENABLEMENT_ROOT_CATEGORY_ID = '10000'
 
-export function normalizeCategoryNode(node: ServerCategoryNode): CategoryNode {
-  return {
-    ...node,
-    categoryIcon: resolveCatalogImageUrl(node.categoryIcon),
-    children: listOf(node.children).map(normalizeCategoryNode),
-  }
-}
+export const normalizeCategoryNode: Reader<CategoryNode> = record({
+  id: text,
+  categoryName: text,
+  categoryIcon: picture,
+  children: (nodes) => readNodes(nodes),
+})
+const readNodes = list(normalizeCategoryNode)
+
+const readTree = required(record({ categories: readNodes }))
 
 export async function fetchCategoryTree(): Promise<{ categories: CategoryNode[] }> {
-  const answer = await withCdnDomains(
-    httpClient.get<{ categories?: ServerCategoryNode[] | null }>(
-      `${families.product}/product-categories/tree`,
-      undefined,
-      quiet,
-    ),
-  )
-  return { ...answer, categories: listOf(answer.categories).map(normalizeCategoryNode) }
+  return readTree(await withCdnDomains(httpClient.get(`${families.product}/product-categories/tree`, undefined, quiet)))
 }
 
 export interface CategoryProductsQuery extends RegionRecord {
@@ -65,7 +56,7 @@ export function requestCategoryProductsPage(query: CategoryProductsQuery): Promi
 /** The tree without this node and all below it. Whatever lies elsewhere stays the very same node. */
 export function removeCategoryById(nodes: CategoryNode[], id: string): CategoryNode[] {
   const kept = nodes
-    .filter((node) => categoryIdText(node) !== id)
+    .filter((node) => node.id !== id)
     .map((node) => {
       const children = removeCategoryById(node.children, id)
       return children === node.children ? node : { ...node, children }
@@ -73,15 +64,13 @@ export function removeCategoryById(nodes: CategoryNode[], id: string): CategoryN
   return kept.length === nodes.length && kept.every((node, i) => node === nodes[i]) ? nodes : kept
 }
 
-export function categoryIdText(node: { id?: unknown } | null | undefined): string {
-  return toText(node?.id)
-}
+export const categoryIdText = (node: { id: string } | null | undefined): string => node?.id ?? ''
 
 /** From a top category down to the one with this id. */
 export function findCategoryPath(nodes: CategoryNode[], id: string): CategoryNode[] | null {
   for (const node of nodes) {
-    if (categoryIdText(node) === id) return [node]
-    const below = findCategoryPath(listOf(node.children), id)
+    if (node.id === id) return [node]
+    const below = findCategoryPath(node.children, id)
     if (below) return [node, ...below]
   }
   return null
@@ -101,11 +90,7 @@ export interface HomeCategory {
   id: string
   name: string
   icon: string
-  children?: HomeCategory[]
-}
-type ServerHomeCategory = Omit<HomeCategory, 'icon' | 'children'> & {
-  icon?: string | null
-  children?: ServerHomeCategory[] | null
+  children: HomeCategory[]
 }
 
 const bakingCategories = [
@@ -125,20 +110,18 @@ export const HOME_CATEGORY_ICONS = Object.fromEntries(
 ) as Record<BakingCategory, string>
 
 /** Known by the id ("cat-3", "cat-3-12"), else by a word in the name. */
-export function resolveHomeCategoryIcon(category: { id?: unknown; name?: string | null }, fallback = ''): string {
-  const id = categoryIdText(category)
-  const name = toTrimmedText(category.name)
+export function resolveHomeCategoryIcon({ id, name }: { id: string; name: string }, fallback = ''): string {
   const known =
     bakingCategories.find((_, i) => id === `cat-${i + 1}` || id.startsWith(`cat-${i + 1}-`)) ??
     bakingCategories.find(([, word]) => name.includes(word))
   return known ? resolveCdnUrl(HOME_CATEGORY_ICONS[known[0]]) : fallback
 }
 
+const readHomeCategory = record({ id: text, name: text, icon: text, children: list((child) => child) })
+
 /** A child without an icon of its own shows its parent's. */
-export function normalizeHomeCategory(category: ServerHomeCategory, inheritedIcon = ''): HomeCategory {
-  const { children, ...own } = category
-  const icon = resolveHomeCategoryIcon(category, category.icon || inheritedIcon)
-  return children
-    ? { ...own, icon, children: children.map((child) => normalizeHomeCategory(child, icon)) }
-    : { ...own, icon }
+export function normalizeHomeCategory(category: unknown, inheritedIcon = ''): HomeCategory {
+  const { id, name, icon: own, children } = readHomeCategory(category)
+  const icon = resolveHomeCategoryIcon({ id, name }, own || inheritedIcon)
+  return { id, name, icon, children: children.map((child) => normalizeHomeCategory(child, icon)) }
 }

@@ -1,14 +1,13 @@
+import { readCountedPage, type PageAnswer, type PageResult } from '@/base/lists/paging'
+import { list } from '@/base/records'
 import { httpClient } from '@/base/request/request'
 import { families } from '@/config/families'
 import { normalizeHomeCategory, type HomeCategory } from './categories'
-import type { ProductSummary } from './products'
+import { readProduct, type ProductSummary } from './products'
 
 /** The second product family, behind the time-limited offers and a supplier's products. Pictures come as sent. */
 
-export interface ListingPage {
-  list: ProductSummary[]
-  total: number
-}
+export type ListingPage = PageResult<ProductSummary>
 export type ProductSort = 'DEFAULT' | 'SALES' | 'PRICE_ASC' | 'PRICE_DESC'
 export interface ListingQuery {
   page: number
@@ -19,19 +18,27 @@ export interface ListingQuery {
   categoryId?: string
 }
 
-export function searchProductsLegacy(query: ListingQuery): Promise<ListingPage> {
-  return httpClient.get(`${families.productListing}/search`, query)
+async function fetchListing(path: string, query: ListingQuery): Promise<ListingPage> {
+  const asked = { pageNum: query.page, pageSize: query.size }
+  return readCountedPage(
+    await httpClient.get<PageAnswer<unknown>>(`${families.productListing}/${path}`, query),
+    asked,
+    readProduct,
+  )
 }
+
+export const searchProductsLegacy = (query: ListingQuery): Promise<ListingPage> => fetchListing('search', query)
 
 export async function listLegacyCategories(): Promise<HomeCategory[]> {
-  const categories = await httpClient.get<HomeCategory[] | null>(`${families.productListing}/categories`)
-  return (categories ?? []).map((category) => normalizeHomeCategory(category))
+  return list((category) => normalizeHomeCategory(category))(
+    await httpClient.get(`${families.productListing}/categories`),
+  )
 }
 
-export function getLegacyCategory(categoryId: string, query: { page: number; size: number }): Promise<ListingPage> {
-  return httpClient.get(`${families.productListing}/categories/${encodeURIComponent(categoryId)}`, query)
-}
+export const getLegacyCategory = (
+  categoryId: string,
+  query: Pick<ListingQuery, 'page' | 'size'>,
+): Promise<ListingPage> => fetchListing(`categories/${encodeURIComponent(categoryId)}`, query)
 
-export function getSupplierCategoryProducts(supplierId: string, query: ListingQuery): Promise<ListingPage> {
-  return httpClient.get(`${families.productListing}/suppliers/${encodeURIComponent(supplierId)}/products`, query)
-}
+export const getSupplierCategoryProducts = (supplierId: string, query: ListingQuery): Promise<ListingPage> =>
+  fetchListing(`suppliers/${encodeURIComponent(supplierId)}/products`, query)

@@ -1,40 +1,32 @@
 import { CATEGORY_PLACEHOLDER_PATH } from '@/base/media/assets'
-import { buildCdnThumbnailUrl, resolveCdnUrl } from '@/base/media/cdn'
-import { toFiniteNumber, toNumberOrNull, toText } from '@/base/values'
+import { buildCdnThumbnailUrl, resolveCatalogImageUrl } from '@/base/media/cdn'
 import type { ProductSku, ProductSummary } from './products'
 import { buildQuantityRule, resolveQuantityUnit, type QuantityRule } from './quantityRules'
 
-/** How products and their SKUs are read, so that every page shows the same price, stock and picture. */
+/** How products and their SKUs are shown, so that every page tells the same price, stock and picture. */
 
 type Sku = Partial<ProductSku> | null | undefined
 type Product = Partial<ProductSummary> | null | undefined
 
-export function resolveProductImageUrl(value: unknown): string {
-  const text = toText(value).trim()
-  return /^(https?:|data:|\/static\/)/.test(text) ? text : resolveCdnUrl(text)
-}
-const imagesOf = (list: readonly unknown[] | null | undefined) =>
-  (list ?? []).map(resolveProductImageUrl).filter(Boolean)
+export const resolveProductImageUrl = (value = ''): string =>
+  value.startsWith('data:') ? value : resolveCatalogImageUrl(value)
 
-export const getSkuId = (sku: Sku): string => toText(sku?.id)
+const imagesOf = (images: readonly string[] = []) => images.map(resolveProductImageUrl)
 
-export const toProductId = (product: Product): string => toText(product?.id)
+export const getSkuId = (sku: Sku): string => sku?.id ?? ''
 
-export const getProductName = (product: Product): string => toText(product?.spuName, '未命名商品')
+export const toProductId = (product: Product): string => product?.id ?? ''
 
-export function getSkuPrice(sku: Sku): number {
-  return toNumberOrNull(sku?.retailPrice) ?? toNumberOrNull(sku?.wholesalePrice) ?? 0
-}
+export const getProductName = (product: Product): string => product?.spuName || '未命名商品'
 
-export const getSkuStock = (sku: Sku): number => toFiniteNumber(sku?.stockQty)
+export const getSkuPrice = (sku: Sku): number => sku?.retailPrice ?? sku?.wholesalePrice ?? 0
 
-export function getSkuSpecValues(sku: Sku): Record<string, string> {
-  const values = Object.entries(sku?.specValues ?? {}).map(([name, value]) => [name, toText(value)] as const)
-  return Object.fromEntries(values.filter(([, value]) => value))
-}
+export const getSkuStock = (sku: Sku): number => sku?.stockQty ?? 0
+
+export const getSkuSpecValues = (sku: Sku): Record<string, string> => sku?.specValues ?? {}
 
 export function formatSkuSpecText(sku: Sku, fallback = '默认规格'): string {
-  return Object.values(getSkuSpecValues(sku)).join(' / ') || toText(sku?.skuCode) || fallback
+  return Object.values(getSkuSpecValues(sku)).join(' / ') || sku?.skuCode || fallback
 }
 
 export const getSkuImages = (sku: Sku): string[] => imagesOf(sku?.skuImages)
@@ -51,9 +43,7 @@ export function getProductCoverImage(product: Product): string {
 export const getProductThumbnail = (product: Product): string =>
   buildCdnThumbnailUrl(product?.mainImages?.[0] || product?.skus?.[0]?.skuImages[0])
 
-export function getProductListPrice(product: Product): number {
-  return toNumberOrNull(product?.minPrice) ?? getSkuPrice(product?.skus?.[0])
-}
+export const getProductListPrice = (product: Product): number => product?.minPrice ?? getSkuPrice(product?.skus?.[0])
 
 /** 0 when no SKU has a price. */
 export function getLowestSkuPrice(product: Product): number {
@@ -61,22 +51,22 @@ export function getLowestSkuPrice(product: Product): number {
   return prices.length ? Math.min(...prices) : 0
 }
 
-export const getProductSaleCount = (product: Product): number => toFiniteNumber(product?.saleCount)
+export const getProductSaleCount = (product: Product): number => product?.saleCount ?? 0
 
 export function getProductSpecText(product: Product): string {
   const sku = product?.skus?.[0]
   if (sku) return formatSkuSpecText(sku)
-  return { 1: '按斤计价', 3: '按个计价' }[Number(product?.pricingType)] ?? '按件计价'
+  return { 1: '按斤计价', 3: '按个计价' }[product?.pricingType ?? 0] ?? '按件计价'
 }
 
 export const getProductQuantityRule = (product: Product): QuantityRule =>
   buildQuantityRule(product?.minOrderQty, product?.minOrderIncr)
 
 export const getProductUnit = (product: Product): string =>
-  resolveQuantityUnit(product?.pricingType, product?.pricingTypeName, Number(product?.isWeighed) === 1)
+  resolveQuantityUnit(product?.pricingType, product?.pricingTypeName, product?.isWeighed === true)
 
 /** Lists carry the first SKU only, so they also say how many there are. */
 export function getProductSkuCount(product: Product): number {
-  const count = toNumberOrNull(product?.skuCount)
-  return count !== null && count >= 0 ? count : (product?.skus?.length ?? 0)
+  const { skuCount = -1, skus = [] } = product ?? {}
+  return skuCount >= 0 ? skuCount : skus.length
 }

@@ -1,99 +1,104 @@
-import { listOf, type CursorPage } from '@/base/lists/paging'
+import { cursorPageOf, type CursorPage } from '@/base/lists/paging'
 import { resolveCatalogImageUrl } from '@/base/media/cdn'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
 import { toProductLocation, type RegionRecord } from '@/base/place/region'
+import { flag, list, number, record, text, texts, type Read, type Reader } from '@/base/records'
 import { anonymous, httpClient, optionalLogin } from '@/base/request/request'
+import { toBooleanFlag } from '@/base/values'
 import { families } from '@/config/families'
-import type { CouponRecord } from '@/shared/coupon/coupons'
-import type { ReviewSummary } from '@/shared/review/reviews'
+import { readCoupon } from '@/shared/coupon/coupons'
 
-export interface ProductSku {
-  id: string
-  skuCode?: string
-  /** option by group, such as { 规格: '5kg' } */
-  specValues?: Record<string, string> | null
-  skuImages: string[]
-  retailPrice?: number | null
-  wholesalePrice?: number | null
-  stockQty?: number | null
-  saleCount?: number
-}
-/** The product of every list and card. Its pictures are display addresses, all else is as the server sent it. */
-export interface ProductSummary {
-  id: string
-  spuName: string
-  mainImages: string[]
+/** A picture's key or address as an address to show. */
+export const picture: Reader<string> = (value) => resolveCatalogImageUrl(text(value))
+
+const skuOf = (image: Reader<string>) =>
+  record({
+    id: text,
+    skuCode: text,
+    /** option by group, such as { 规格: '5kg' } */
+    specValues: texts,
+    skuImages: list(image),
+    retailPrice: number,
+    wholesalePrice: number,
+    stockQty: number,
+    saleCount: number,
+  })
+export type ProductSku = Read<ReturnType<typeof skuOf>>
+
+const productFieldsOf = (image: Reader<string>) => ({
+  id: text,
+  spuName: text,
+  mainImages: list(image),
   /** in lists only the first one; `skuCount` tells how many there are */
-  skus: ProductSku[]
-  skuCount?: number
-  brandName?: string
-  videoUrl?: string
-  minPrice?: number | null
-  minOrderQty?: number
-  minOrderIncr?: number
+  skus: list(skuOf(image)),
+  skuCount: number,
+  brandName: text,
+  videoUrl: text,
+  /** absent: unknown, and not free */
+  minPrice: number,
+  minOrderQty: number,
+  minOrderIncr: number,
   /** 1 by weight, 2 by item, 3 by piece */
-  pricingType?: number
-  pricingTypeName?: string
-  isWeighed?: number
-  status?: number | string | null
-  saleCount?: number
-  goodRate?: number
-  deliveryHint?: string
-  activityHint?: string
-  claimableCoupons?: CouponRecord[]
-  shopId?: string
-  supplierId?: string
-  shopName?: string
-  shopScore?: number
-}
-/** As the server sends it: the pictures are object keys. */
-export interface ProductDetail extends ProductSummary {
-  categoryId?: string
-  packSpec?: string
-  tipImageUrl?: string
-  orderHint?: string
-  shopLogo?: string
-  shopFollowerCount?: number
-  isFavorite?: number | boolean
-  originProvince?: string
-  originCity?: string
-  originDistrict?: string
-  originDetail?: string
+  pricingType: number,
+  pricingTypeName: text,
+  isWeighed: flag,
+  status: normalizeProductStatus,
+  saleCount: number,
+  goodRate: number,
+  deliveryHint: text,
+  activityHint: text,
+  claimableCoupons: list(readCoupon),
+  shopId: text,
+  supplierId: text,
+  shopName: text,
+  shopScore: number,
+})
+
+/** A product whose pictures are what the server names them by. */
+export const readProduct = record(productFieldsOf(text))
+/** A product whose pictures are display addresses. */
+export const resolveProductImages = record(productFieldsOf(picture))
+
+type Product = Read<typeof resolveProductImages>
+type Certain = 'id' | 'spuName' | 'mainImages' | 'skus'
+/** The product of every list and card. Some lists know less of theirs. */
+export interface ProductSummary extends Pick<Product, Certain>, Partial<Omit<Product, Certain>> {}
+
+/** The pictures are object keys. */
+export const readProductDetail = record({
+  ...productFieldsOf(text),
+  categoryId: text,
+  packSpec: text,
+  tipImageUrl: text,
+  orderHint: text,
+  shopLogo: text,
+  shopFollowerCount: number,
+  /** absent: unknown */
+  isFavorite: toBooleanFlag,
+  originProvince: text,
+  originCity: text,
+  originDistrict: text,
+  originDetail: text,
   /** 1 days, 2 until a date, 3 months, 4 years */
-  shelfLifeType?: number
-  shelfLifeDays?: number
-  shelfLifeDate?: string
+  shelfLifeType: number,
+  shelfLifeDays: number,
+  shelfLifeDate: text,
   /** 1 常温, 2 冷藏, 3 冷冻 */
-  storageCondition?: number
-  storageConditionName?: string
-  storageDesc?: string
-  reviewCount?: number
-  reviewSummary?: ReviewSummary | null
+  storageCondition: number,
+  storageConditionName: text,
+  storageDesc: text,
+  reviewCount: number,
+  reviewSummary: record({ total: number }),
   /** label to value */
-  productParams?: Record<string, string> | null
-  /** structured description; `detailContent` is the older HTML one */
-  detailDocument?: unknown
-  detailContent?: string
-  afterSaleSupported?: number
-  afterSaleDays?: number
-  afterSaleDesc?: string
-}
-
-type ServerProduct = Omit<ProductSummary, 'mainImages' | 'skus'> & {
-  mainImages?: string[] | null
-  skus?: (Omit<ProductSku, 'skuImages'> & { skuImages?: string[] | null })[] | null
-}
-
-export function resolveProductImages(product: ServerProduct, resolve = resolveCatalogImageUrl): ProductSummary {
-  return {
-    ...product,
-    mainImages: listOf(product.mainImages).map((image) => resolve(image)),
-    skus: listOf(product.skus).map((sku) => ({
-      ...sku,
-      skuImages: listOf(sku.skuImages).map((image) => resolve(image)),
-    })),
-  }
-}
+  productParams: texts,
+  /** structured description, checked where it is drawn; `detailContent` is the older HTML one */
+  detailDocument: (value: unknown) => value ?? undefined,
+  detailContent: text,
+  afterSaleSupported: flag,
+  afterSaleDays: number,
+  afterSaleDesc: text,
+})
+export type ProductDetail = Read<typeof readProductDetail>
 
 const ON_SALE = 4
 
@@ -115,13 +120,11 @@ export const productListRequest = <T extends object>(members: T, place: RegionRe
   ...toProductLocation(place),
 })
 
-export async function withProductImages(
-  request: Promise<CursorPage<ServerProduct>>,
-): Promise<CursorPage<ProductSummary>> {
-  const page = await withCdnDomains(request)
-  return { ...page, list: listOf(page.list).map((product) => resolveProductImages(product)) }
+export async function withProductImages(request: Promise<unknown>): Promise<CursorPage<ProductSummary>> {
+  return cursorPageOf(resolveProductImages)(await withCdnDomains(request))
 }
 
+/** A product that the server doesn't know has no id. */
 export async function fetchProductDetail(
   id: string,
   addressId?: string | null,
@@ -129,17 +132,15 @@ export async function fetchProductDetail(
 ): Promise<ProductDetail> {
   const query = addressId === null || addressId === undefined ? { id } : { id, addressId }
   const options = { ...optionalLogin, needToast: !isQuiet }
-  const request = httpClient.get<ProductDetail>(`${families.product}/products/getDetail`, query, options)
-  const detail = await withCdnDomains(request)
-  return { ...detail, skus: listOf(detail?.skus) }
+  return readProductDetail(
+    await withCdnDomains(httpClient.get(`${families.product}/products/getDetail`, query, options)),
+  )
 }
 
 async function fetchProductList(path: string, members: object, place: RegionRecord): Promise<ProductSummary[]> {
   const body = productListRequest(members, place)
-  const products = await withCdnDomains(
-    httpClient.post<ServerProduct[]>(`${families.product}/products/${path}`, body, anonymous),
-  )
-  return listOf(products).map((product) => resolveProductImages(product))
+  const products = await withCdnDomains(httpClient.post(`${families.product}/products/${path}`, body, anonymous))
+  return list(resolveProductImages)(products)
 }
 
 export function listProductsBySpuIds({ spuIds, ...place }: RegionRecord & { spuIds: string[] }) {

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { getSkuPrice, getProductListPrice } from './productFields'
+import { readProduct } from './products'
 import { buildQuantityRule, formatQuantityRuleText, normalizeQuantity, resolveQuantityUnit } from './quantityRules'
 
 it.each([
@@ -20,18 +21,18 @@ it.each([
   expect([quantity, adjusted, limitedByStock]).toEqual(gives)
 })
 
-it('reads the rule and its words from loose records', () => {
-  expect(buildQuantityRule(null, 'x')).toEqual({ minQuantity: 1, stepQuantity: 1 })
-  expect(buildQuantityRule('3', 2.7)).toEqual({ minQuantity: 3, stepQuantity: 2 })
+it('makes the rule and its words of what is known', () => {
+  expect(buildQuantityRule(undefined, 0)).toEqual({ minQuantity: 1, stepQuantity: 1 })
+  expect(buildQuantityRule(3, 2.7)).toEqual({ minQuantity: 3, stepQuantity: 2 })
   expect(resolveQuantityUnit(1, '按箱计价', true)).toBe('箱')
   expect(resolveQuantityUnit(2, '', true)).toBe('斤')
-  expect(resolveQuantityUnit('3', undefined, false)).toBe('个')
+  expect(resolveQuantityUnit(3, undefined, false)).toBe('个')
   expect(formatQuantityRuleText({ minQuantity: 5, stepQuantity: 2 })).toBe('5件起 · 每次增减2件')
   expect(formatQuantityRuleText({ minQuantity: 1, stepQuantity: 1 })).toBe('')
 })
 
 it('takes a price that is not there for missing, never for free', () => {
-  expect(getSkuPrice({ retailPrice: null, wholesalePrice: 8 })).toBe(8)
+  expect(getSkuPrice({ wholesalePrice: 8 })).toBe(8)
   expect(getSkuPrice({ retailPrice: 0, wholesalePrice: 8 })).toBe(0)
-  expect(getProductListPrice({ minPrice: null, skus: [{ id: '1', skuImages: [], retailPrice: 12.5 }] })).toBe(12.5)
+  expect(getProductListPrice(readProduct({ minPrice: null, skus: [{ retailPrice: 12.5 }] }))).toBe(12.5)
 })

@@ -1,5 +1,3 @@
-import { toFiniteNumber, toText } from '@/base/values'
-
 /** Products are sold from a minimum upwards in fixed steps, and never beyond the stock. */
 export interface QuantityRule {
   minQuantity: number
@@ -13,14 +11,14 @@ export interface QuantityNormalization {
   limitedByStock: boolean
 }
 
-const wholeFromOne = (value: unknown) => Math.max(1, Math.floor(toFiniteNumber(value)))
+const wholeFromOne = (value = 1) => Math.max(1, Math.floor(value))
 
-export function buildQuantityRule(minOrderQty: unknown, minOrderIncr: unknown): QuantityRule {
+export function buildQuantityRule(minOrderQty?: number, minOrderIncr?: number): QuantityRule {
   return { minQuantity: wholeFromOne(minOrderQty), stepQuantity: wholeFromOne(minOrderIncr) }
 }
 
-export function maxPurchasableQuantity(stock: unknown, { minQuantity, stepQuantity }: QuantityRule): number {
-  const available = Math.floor(toFiniteNumber(stock))
+export function maxPurchasableQuantity(stock = 0, { minQuantity, stepQuantity }: QuantityRule): number {
+  const available = Math.floor(stock)
   if (available < minQuantity) return 0
   return available - ((available - minQuantity) % stepQuantity)
 }
@@ -39,12 +37,13 @@ export function normalizeQuantity(requested: unknown, rule: QuantityRule, stock?
 }
 
 /** The word for one of them: "按箱计价" is sold by 箱. */
-export function resolveQuantityUnit(pricingType: unknown, pricingTypeName: unknown, isWeighed: boolean): string {
-  const named = toText(pricingTypeName)
-    .replace(/^按|计价$/g, '')
-    .trim()
+export function resolveQuantityUnit(
+  type: number | undefined,
+  typeName: string | undefined,
+  isWeighed: boolean,
+): string {
+  const named = (typeName ?? '').replace(/^按|计价$/g, '').trim()
   if (named) return named
-  const type = Number(pricingType)
   return isWeighed || type === 1 ? '斤' : type === 3 ? '个' : '件'
 }
 

@@ -1,5 +1,6 @@
 import type { CursorPage } from '@/base/lists/paging'
 import type { RegionRecord } from '@/base/place/region'
+import { list, orNull, record, text, type Read } from '@/base/records'
 import { httpClient, optionalLogin } from '@/base/request/request'
 import { families } from '@/config/families'
 import { productListRequest, withProductImages, type ProductSummary } from './products'
@@ -15,10 +16,9 @@ export interface ProductSearchQuery extends RegionRecord {
   deliveryMethod?: string
   promotionType?: string
 }
-export interface SearchDiscovery {
-  historyKeywords: string[]
-  hotKeywords: string[]
-}
+
+const readDiscovery = record({ historyKeywords: list(text), hotKeywords: list(text) })
+export type SearchDiscovery = Read<typeof readDiscovery>
 
 export function requestProductSearchPage(query: ProductSearchQuery): Promise<CursorPage<ProductSummary>> {
   const { pageSize, cursor, keyword, categoryId, sort, priceRange, deliveryMethod, promotionType } = query
@@ -37,8 +37,8 @@ export function requestProductSearchPage(query: ProductSearchQuery): Promise<Cur
 }
 
 /** Visitors get the hot keywords only. */
-export function fetchSearchDiscovery(): Promise<SearchDiscovery> {
-  return httpClient.get(`${families.product}/search/history`, undefined, optionalLogin)
+export async function fetchSearchDiscovery(): Promise<SearchDiscovery | null> {
+  return orNull(readDiscovery)(await httpClient.get(`${families.product}/search/history`, undefined, optionalLogin))
 }
 
 export function deleteSearchHistory(keywords: string[]): Promise<unknown> {

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { cacheShopDetail, createShopCache, readCachedShopDetail } from './shopCaches'
+import { readShopDetail } from './shops'
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
 it('serves a shop while it is fresh, and an older one only when asked', () => {
-  cacheShopDetail(' 5 ', { id: '5', shopName: '面粉行', isFollowed: 1 })
-  expect(readCachedShopDetail('5')).toEqual({ id: '5', shopName: '面粉行' })
+  cacheShopDetail(' 5 ', readShopDetail({ id: 5, shopName: '面粉行', isFollowed: 1 }))
+  expect(readCachedShopDetail('5')).toEqual(readShopDetail({ id: 5, shopName: '面粉行' }))
   vi.advanceTimersByTime(300_000)
   expect(readCachedShopDetail('5')).toBeUndefined()
   expect(readCachedShopDetail('5', { allowStale: true })?.shopName).toBe('面粉行')

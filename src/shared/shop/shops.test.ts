@@ -7,6 +7,8 @@ const { backend, expectRequest } = useBackend()
 const product = 'apis/product/V1.0.0/buyer'
 const place = { province: '浙江省', city: '杭州市', district: '西湖区', lng: 120.1, lat: 30.2 }
 
+const shopPage = { list: [{ id: 1, mainImages: [' a.jpg '] }, null], nextCursor: null, hasMore: false }
+
 test.each<[string, () => Promise<unknown>, string, unknown]>([
   [
     'blank words stay out, a known place goes along',
@@ -20,14 +22,17 @@ test.each<[string, () => Promise<unknown>, string, unknown]>([
     `${product}/shop-categories/products`,
     { pageSize: 10, displayCategoryId: '3', cursor: 'c2' },
   ],
-])('%s', (_, call, path, body) => expectRequest(call, path, body))
+])('%s', (_, call, path, body) => {
+  backend.data = shopPage
+  return expectRequest(call, path, body)
+})
 
 test('the page of a shop counts its products', async () => {
-  backend.data = { list: [{ id: '1', mainImages: [' a.jpg '] }], nextCursor: null, hasMore: false }
+  backend.data = shopPage
   expect(await requestShopProductsPage({ shopId: '1', pageSize: 20 })).toMatchObject({
     pageSize: 20,
     size: 1,
-    list: [{ mainImages: ['https://cdn.sandbox.test/a.jpg'], skus: [] }],
+    list: [{ id: '1', mainImages: ['https://cdn.sandbox.test/a.jpg'], skus: [] }],
   })
 })
 

@@ -1,25 +1,45 @@
-import { listOf, type CursorPage } from '@/base/lists/paging'
-import { resolveCatalogImageUrl, resolveCdnUrl } from '@/base/media/cdn'
+import { cursorPageOf, type CursorPage } from '@/base/lists/paging'
+import { resolveCdnUrl } from '@/base/media/cdn'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
 import type { RegionRecord } from '@/base/place/region'
+import { list, number, record, required, text, type Read, type Reader } from '@/base/records'
 import { anonymous, httpClient } from '@/base/request/request'
-import { toText } from '@/base/values'
 import { families } from '@/config/families'
-import { productListRequest, withProductImages, type ProductSummary } from '@/shared/product/products'
+import { picture, productListRequest, resolveProductImages, type ProductSummary } from '@/shared/product/products'
+import { checkShopProductsPage, type CheckedShopPage } from './shopPage'
 
-export interface ShopDetail {
-  id: string
-  supplierId?: string
-  shopName: string
-  shopLogo?: string
-  score?: number
-  fanCount?: number
-  status?: number
-  isFollowed?: 0 | 1
+/** A shop whose figures are none is refused, and says why. */
+const figure =
+  (isSound: (value: number) => boolean, reason: string): Reader<number | undefined> =>
+  (value) => {
+    if (text(value).trim() === '') return undefined
+    const read = number(value)
+    if (read === undefined) throw new Error('店铺评分数值无效')
+    if (!isSound(read)) throw new Error(reason)
+    return read
+  }
+const whole = figure(Number.isInteger, '店铺整数字段无效')
+
+const followed: Reader<boolean | undefined> = (value) => {
+  if (value === undefined || value === null || value === '') return undefined
+  if (value !== 0 && value !== 1) throw new Error('店铺收藏状态无效')
+  return value === 1
 }
 
-export function getShopDetail(shopId: string): Promise<ShopDetail> {
-  return httpClient.get(`${families.shop}/getById`, { shopId }, anonymous)
+export const readShopDetail = record({
+  id: text,
+  supplierId: text,
+  shopName: text,
+  shopLogo: text,
+  score: figure(() => true, ''),
+  fanCount: whole,
+  status: whole,
+  isFollowed: followed,
+})
+export type ShopDetail = Read<typeof readShopDetail>
+
+export async function getShopDetail(shopId: string): Promise<ShopDetail> {
+  return required(readShopDetail)(await httpClient.get(`${families.shop}/getById`, { shopId }, anonymous))
 }
 
 /** The shop home page. */
@@ -37,10 +57,7 @@ export interface ShopProductsQuery extends RegionRecord {
   keyword?: string
   sort?: string
 }
-/** `size` counts the products of this page. */
-export type ShopProductsPage = CursorPage<ProductSummary> & { pageSize: number; size: number }
-
-export async function requestShopProductsPage(query: ShopProductsQuery): Promise<ShopProductsPage> {
+export async function requestShopProductsPage(query: ShopProductsQuery): Promise<CheckedShopPage<ProductSummary>> {
   const members = {
     shopId: query.shopId,
     pageSize: query.pageSize,
@@ -49,8 +66,17 @@ export async function requestShopProductsPage(query: ShopProductsQuery): Promise
     sort: query.sort?.trim() || undefined,
   }
   const body = productListRequest(members, query)
-  const page = await withProductImages(httpClient.post(`${families.productPages}/shop-products/page`, body, anonymous))
-  return { ...page, pageSize: query.pageSize, size: page.list.length }
+  const answer = await withCdnDomains(
+    httpClient.post<Partial<CursorPage<unknown>> | null>(
+      `${families.productPages}/shop-products/page`,
+      body,
+      anonymous,
+    ),
+  )
+  const { list: rows, nextCursor, hasMore } = answer ?? {}
+  const page = checkShopProductsPage({ list: rows, nextCursor, hasMore }, query)
+  const products = list(resolveProductImages)(page.list)
+  return { ...page, list: products, size: products.length }
 }
 
 /** A category of the shop's own making. */
@@ -60,55 +86,39 @@ export interface ShopDisplayCategory {
   iconUrl: string
   children: ShopDisplayCategory[]
 }
-type ServerShopCategory = Omit<ShopDisplayCategory, 'iconUrl' | 'children'> & {
-  iconUrl?: string | null
-  children?: ServerShopCategory[] | null
-}
 
-export function normalizeShopCategory(category: ServerShopCategory): ShopDisplayCategory {
-  return {
-    ...category,
-    iconUrl: resolveCatalogImageUrl(category.iconUrl),
-    children: listOf(category.children).map(normalizeShopCategory),
-  }
-}
+export const normalizeShopCategory: Reader<ShopDisplayCategory> = record({
+  id: text,
+  displayName: text,
+  iconUrl: picture,
+  children: (categories) => readCategories(categories),
+})
+const readCategories = list(normalizeShopCategory)
 
 export async function getShopDisplayCategories(shopId: string): Promise<ShopDisplayCategory[]> {
-  const categories = await withCdnDomains(
-    httpClient.get<ServerShopCategory[]>(`${families.product}/shop-categories/list`, { shopId }, anonymous),
+  return readCategories(
+    await withCdnDomains(httpClient.get(`${families.product}/shop-categories/list`, { shopId }, anonymous)),
   )
-  return listOf(categories).map(normalizeShopCategory)
 }
 
-export interface ShopCategoryProduct {
-  spuId: string
-  spuName: string
-  mainImages: string[]
-  categoryId?: string
-  productType?: number
-  minOrderAmount?: number
-  minOrderQty?: number
-  minOrderIncr?: number
-  goodRate?: number
-  avgScore?: number
-  reviewCount?: number
-  saleCount?: number
-  deliveryHint?: string
-  shopLogo: string
-  shopScore?: number
-}
-type ServerShopCategoryProduct = Omit<ShopCategoryProduct, 'mainImages' | 'shopLogo'> & {
-  mainImages?: string[] | null
-  shopLogo?: string | null
-}
-
-export function normalizeShopCategoryProduct(product: ServerShopCategoryProduct): ShopCategoryProduct {
-  return {
-    ...product,
-    mainImages: listOf(product.mainImages).map(resolveCdnUrl),
-    shopLogo: resolveCatalogImageUrl(product.shopLogo),
-  }
-}
+export const normalizeShopCategoryProduct = record({
+  spuId: text,
+  spuName: text,
+  mainImages: list(picture),
+  categoryId: text,
+  productType: number,
+  minOrderAmount: number,
+  minOrderQty: number,
+  minOrderIncr: number,
+  goodRate: number,
+  avgScore: number,
+  reviewCount: number,
+  saleCount: number,
+  deliveryHint: text,
+  shopLogo: picture,
+  shopScore: number,
+})
+export type ShopCategoryProduct = Read<typeof normalizeShopCategoryProduct>
 
 export interface ShopCategoryProductsQuery extends RegionRecord {
   pageSize: number
@@ -121,31 +131,26 @@ export async function getShopCategoryProducts(
 ): Promise<CursorPage<ShopCategoryProduct>> {
   const { pageSize, displayCategoryId, cursor } = query
   const members = productListRequest({ pageSize, displayCategoryId, cursor: cursor || undefined }, query)
-  const page = await withCdnDomains(
-    httpClient.get<CursorPage<ServerShopCategoryProduct>>(
-      `${families.productPages}/shop-categories/products`,
-      members,
-      anonymous,
-    ),
+  return cursorPageOf(normalizeShopCategoryProduct)(
+    await withCdnDomains(httpClient.get(`${families.productPages}/shop-categories/products`, members, anonymous)),
   )
-  return { ...page, list: listOf(page.list).map(normalizeShopCategoryProduct) }
 }
 
 const LOGO_FALLBACK = 'shop-logo-fallback:'
 
 /** Instead of an image the shop card draws a badge with the name's first letter. */
-export function shopLogoFallback(shopName: string | null | undefined): string {
-  const [letter = '店'] = toText(shopName).trim()
+export function shopLogoFallback(shopName: string): string {
+  const [letter = '店'] = shopName.trim()
   return LOGO_FALLBACK + encodeURIComponent(letter)
 }
 
 export function shopLogoSource(
-  logo: string | null | undefined,
-  shopName: string | null | undefined,
+  logo: string,
+  shopName: string,
   resolve: (key: string) => string = (key) => key,
 ): string {
-  const source = toText(logo).trim()
+  const source = logo.trim()
   if (!source) return shopLogoFallback(shopName)
-  const isComplete = /^(https?:|data:|shop-logo-fallback:|\/(?!\/))/i.test(source)
-  return isComplete ? source : resolve(source)
+  if (/^https?:/i.test(source)) return resolveCdnUrl(source)
+  return /^(data:|shop-logo-fallback:|\/(?!\/))/i.test(source) ? source : resolve(source)
 }

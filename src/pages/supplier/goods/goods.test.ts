@@ -52,11 +52,11 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test.each([
+test.each<[text: (value?: number) => string, values: (number | undefined)[], texts: string[]]>([
   [minOrderText, [12.5, 12, -1, undefined], ['￥12.5起订', '￥12起订', '查看价格', '查看价格']],
-  [goodRateText, [98, 98.04, 97.26, null], ['98%', '98%', '97.3%', '--']],
-  [saleCountText, [12345, 10000, 9999.9, '', 0], ['1.2万', '1万', '9999', '--', '0']],
-])('figures: %o', (text, values, texts) => expect(values.map(text)).toEqual(texts))
+  [goodRateText, [98, 98.04, 97.26, undefined], ['98%', '98%', '97.3%', '--']],
+  [saleCountText, [12345, 10000, 9999.9, undefined, 0], ['1.2万', '1万', '9999', '--', '0']],
+])('figures: %o', (text, values, texts) => expect(values.map((value) => text(value))).toEqual(texts))
 
 const tree = [
   { id: 'flour', name: '面粉', children: [{ id: 'strong', name: '高筋' }] },

@@ -3,7 +3,6 @@ import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
 import { errorMessageOf } from '@/base/request/showError'
-import { toTrimmedId } from '@/base/values'
 import { log } from '@/host/log'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import {
@@ -16,7 +15,7 @@ import {
 const PAGE_SIZE = 10
 
 const find = (categories: readonly ShopDisplayCategory[], id: string) =>
-  categories.find((category) => toTrimmedId(category.id) === id)
+  categories.find((category) => category.id === id)
 
 /** The categories that a shop has made itself, and the products of the chosen one for the buyer's place. */
 export function useShopCategoryPage({ getShopId }: { getShopId: () => string | undefined }) {
@@ -67,7 +66,7 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
       if (!isNewest()) return false
       categories.value = answer
       const primary = activePrimaryCategory.value ?? answer[0]
-      activePrimaryCategoryId.value = toTrimmedId(primary?.id)
+      activePrimaryCategoryId.value = primary?.id ?? ''
       if (!find(primary?.children ?? [], activeSecondaryCategoryId.value)) activeSecondaryCategoryId.value = ''
       loadedShopId = shopId
       return true
@@ -87,7 +86,7 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
 
   /** What the shop and the place ask for: after a look at another page often nothing. */
   async function initialize(force = false): Promise<void> {
-    const shopId = toTrimmedId(getShopId())
+    const shopId = getShopId()
     if (!shopId) {
       categoryError.value = '缺少店铺 ID'
       return products.reset()
@@ -139,9 +138,8 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
     refresh,
     refreshProducts,
     loadMoreProducts: products.loadMore,
-    selectPrimaryCategory: (category?: ShopDisplayCategory) => select(toTrimmedId(category?.id)),
+    selectPrimaryCategory: (category?: ShopDisplayCategory) => select(category?.id ?? ''),
     selectAllSecondaryCategories: () => select(activePrimaryCategoryId.value),
-    selectSecondaryCategory: (category?: ShopDisplayCategory) =>
-      select(activePrimaryCategoryId.value, toTrimmedId(category?.id)),
+    selectSecondaryCategory: (category?: ShopDisplayCategory) => select(activePrimaryCategoryId.value, category?.id),
   }
 }

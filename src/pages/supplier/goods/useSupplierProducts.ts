@@ -99,7 +99,7 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
   async function load(wanted = ''): Promise<void> {
     const hasTree = await loadCategories()
     const primary = categories.value.find(
-      ({ id, children }) => id === wanted || children?.some((child) => child.id === wanted),
+      ({ id, children }) => id === wanted || children.some((child) => child.id === wanted),
     )
     if (primary) await show(primary.id, primary.id === wanted ? '' : wanted)
     else if (activeCategoryId.value) await products.refresh()

@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import type { ProductSummary } from '@/shared/product/products'
+import { resolveProductImages } from '@/shared/product/products'
+import { readShopDetail } from '@/shared/shop/shops'
 import { withDefaultBackground } from './decorationContent'
 import { normalizeProductRow } from './productRow'
 import { adaptShopContext } from './shopContext'
@@ -17,7 +18,7 @@ const product = {
   skuCount: '',
   skus: [{ id: '1', retailPrice: 12.5 }, { id: '2' }],
 }
-const read = (more: object) => normalizeProductRow({ ...product, ...more } as unknown as ProductSummary, 'k', '7')
+const read = (more: object) => normalizeProductRow(resolveProductImages({ ...product, ...more }), 'k', '7')
 
 test('a product becomes a card', () => {
   expect(read({ saleCount: '', deliveryHint: ' 明日达 ', goodRate: 98 })).toMatchObject({
@@ -31,7 +32,7 @@ test('a product becomes a card', () => {
     goodRate: 98,
     saleCount: undefined,
   })
-  expect(read({ minPrice: null })).toMatchObject({ kind: 'valid', price: undefined })
+  for (const minPrice of [null, 'x']) expect(read({ minPrice })).toMatchObject({ kind: 'valid', price: undefined })
 })
 
 test.each([
@@ -39,7 +40,6 @@ test.each([
   { shopId: '8' },
   { goodRate: 98.5 },
   { minPrice: -1 },
-  { minPrice: 'x' },
   { mainImages: [] },
   { spuName: ' ' },
   { skus: [] },
@@ -51,7 +51,7 @@ test.each([
 
 test('a shop becomes the sign of its page', () => {
   const shop = { id: 7, shopName: ' 麦田 ', shopLogo: ' ', supplierId: '', score: '4.9', fanCount: '12', isFollowed: 1 }
-  expect(adaptShopContext(shop)).toMatchObject({
+  expect(adaptShopContext(readShopDetail(shop))).toMatchObject({
     shopId: '7',
     name: '麦田',
     logoUrl: '',
@@ -70,7 +70,7 @@ test.each([
   [{ fanCount: '12.5' }, '店铺整数字段无效'],
   [{ isFollowed: '1' }, '店铺收藏状态无效'],
 ])('a shop with %j: %s', (more, reason) => {
-  expect(() => adaptShopContext({ id: '7', shopName: '麦田', ...more }, '7')).toThrow(reason)
+  expect(() => adaptShopContext(readShopDetail({ id: '7', shopName: '麦田', ...more }), '7')).toThrow(reason)
 })
 
 const document = (backgroundImage?: unknown) => JSON.stringify({ storeHeader: { a: 1, property: { backgroundImage } } })

@@ -1,19 +1,18 @@
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { openPage } from '@/base/navigation/router'
 import { toProductLocation } from '@/base/place/region'
-import { toText } from '@/base/values'
 import { listProductsBySpuIds } from '@/shared/product/products'
 import { getShopDetail, requestShopProductsPage } from '@/shared/shop/shops'
 import type { DecorationRuntimeAdapters } from '@/store-decoration/adapters'
 import type { DecorationLink } from '@/store-decoration/format/link'
 import { viewerRegion, type RuntimeShop } from '@/store-decoration/format/runtimeContext'
-import { checkShopProductsPage, parseShopId, requireSupplierId } from '../shell/shopIdentity'
+import { parseShopId, requireSupplierId } from '../shell/shopIdentity'
 import { fetchDecorationContent } from './decorationContent'
 import { normalizeProductRow } from './productRow'
 import { adaptShopContext } from './shopContext'
 
 const resolveMediaUrl = (path: string): string =>
-  /^(data:|https?:\/\/|\/static\/|shop-logo-fallback:)/i.test(path) ? path : resolveCdnUrl(path)
+  /^(data:|shop-logo-fallback:)/i.test(path) ? path : resolveCdnUrl(path)
 
 export async function openDecorationLink(link: DecorationLink, mode: string, shop?: RuntimeShop): Promise<void> {
   if (mode === 'preview' || link.type === 'none') return
@@ -41,7 +40,7 @@ export function createRuntimeAdapters(getShop: () => RuntimeShop | undefined): D
       const spuIds = [...new Set(asked)]
       if (spuIds.length === 0) return { products: [] }
       const answer = await listProductsBySpuIds({ spuIds, ...toProductLocation(viewerRegion(viewer)) })
-      const byId = new Map(answer.map((product) => [toText(product.id), product] as const).reverse()) // the first counts
+      const byId = new Map(answer.map((product) => [product.id, product] as const).reverse()) // the first counts
       const products = spuIds.map((id) => {
         const product = byId.get(id)
         return product ? normalizeProductRow(product, id, shopId) : ({ kind: 'invalid', key: id } as const)
@@ -51,7 +50,7 @@ export function createRuntimeAdapters(getShop: () => RuntimeShop | undefined): D
 
     async fetchShopProductsPage({ pageNum = 1, ...request }) {
       const shopId = parseShopId(request.shopId)
-      const page = checkShopProductsPage(await requestShopProductsPage({ ...request, shopId }), request)
+      const page = await requestShopProductsPage({ ...request, shopId })
       const rowOf = (product: (typeof page.list)[number], i: number) =>
         normalizeProductRow(product, `${pageNum}:${i}`, shopId)
       return { ...page, list: page.list.map(rowOf) }

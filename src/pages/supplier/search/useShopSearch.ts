@@ -8,7 +8,7 @@ import { toast } from '@/host/ui'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import type { ProductSummary } from '@/shared/product/products'
 import { requestShopProductsPage } from '@/shared/shop/shops'
-import { checkShopProductsPage, parseShopId } from '../shell/shopIdentity'
+import { parseShopId } from '../shell/shopIdentity'
 
 const PAGE_SIZE = 10
 
@@ -24,10 +24,14 @@ export function useShopSearch() {
   const shownFor = ref<string>()
 
   const results = useCursorList<ProductSummary>(
-    async (cursor) => {
-      const query = { shopId: parseShopId(shopId.value), pageSize: PAGE_SIZE, cursor, keyword: searched.value }
-      return checkShopProductsPage(await requestShopProductsPage({ ...query, ...productLocation.value }), query)
-    },
+    async (cursor) =>
+      requestShopProductsPage({
+        shopId: parseShopId(shopId.value),
+        pageSize: PAGE_SIZE,
+        cursor,
+        keyword: searched.value,
+        ...productLocation.value,
+      }),
     { getKey: () => `${shopId.value}|${locationKey(productLocation.value)}`, logText: '[ShopSearch] 搜索失败:' },
   )
 

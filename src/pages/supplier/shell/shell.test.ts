@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { replaceHost } from '@/host/testing'
 import { UnsupportedSchemaVersionError } from '@/store-decoration/format/errors'
 import { toDecorationUserError } from './shopFailure'
-import { checkShopProductsPage, parseShopId, parseShopIdentity } from './shopIdentity'
+import { parseShopId, parseShopIdentity } from './shopIdentity'
 import { openShopSearch, returnToShopHome } from './shopNavigation'
 
 let undo = () => {}
@@ -28,29 +28,6 @@ test('a page without either id misses its supplier first', () => {
   expect(() => parseShopIdentity({})).toThrow('店铺缺少供应商 ID')
   expect(() => parseShopIdentity({ id: 'a' })).toThrow('店铺缺少店铺 ID')
   expect(parseShopIdentity({ id: ' a ', shopId: '7' })).toEqual({ supplierId: 'a', shopId: '7' })
-})
-
-const malformed = '店铺商品分页数据异常'
-test.each<[answer: object | null, result: string | object]>([
-  [
-    { list: [1, 2], hasMore: false },
-    { size: 2, nextCursor: null, hasMore: false },
-  ],
-  [
-    { list: [1], hasMore: true, nextCursor: ' b ' },
-    { size: 1, nextCursor: 'b', hasMore: true },
-  ],
-  [{ list: [], hasMore: false, nextCursor: '' }, malformed],
-  [{ list: [1], hasMore: true, nextCursor: 0 }, malformed],
-  [{ list: [1], hasMore: 'true', nextCursor: 'b' }, malformed],
-  [{ list: [1], size: 2, hasMore: false }, malformed],
-  [{ list: {}, hasMore: false }, malformed],
-  [null, malformed],
-  [{ list: [1], pageSize: 0, hasMore: false }, 'pageSize 必须为正整数'],
-])('the shop page %j', (answer, result) => {
-  const check = () => checkShopProductsPage(answer, { pageSize: 10 })
-  if (typeof result === 'string') expect(check).toThrow(result)
-  else expect(check()).toMatchObject({ pageSize: 10, ...result })
 })
 
 test.each<[error: unknown, userMessage: string, canRetry: boolean]>([
