@@ -1,10 +1,10 @@
 import { isEmail } from '@/base/validation'
-import { toText } from '@/base/values'
 import { invoiceFormRules } from '@/shared/invoice/invoiceRules'
 import type {
   InvoiceApplication,
   InvoiceApplyRequest,
   InvoiceTitle,
+  InvoiceTitleRequest,
   InvoiceTitleType,
   InvoiceType,
 } from '@/shared/invoice/invoices'
@@ -98,10 +98,8 @@ export function applicationProblem(form: InvoiceApplicationForm): string {
 const trimmed = <F extends string>(form: Record<F, string>, fields: readonly F[]) =>
   Object.fromEntries(fields.map((field) => [field, form[field].trim()])) as Partial<Record<F, string>>
 
-export type TitleBody = Omit<InvoiceTitle, 'invoiceId'>
-
 /** As it is saved: the record has names of its own for the registered address and phone. */
-export function toTitleBody(form: InvoiceTitleForm): TitleBody {
+export function toTitleBody(form: InvoiceTitleForm): InvoiceTitleRequest {
   const { registeredAddress: address, registeredPhone: phone, ...texts } = trimmed(form, enterpriseTexts(form))
   const { titleType, invoiceType, title } = form
   return { titleType, invoiceType, title: title.trim(), ...texts, address, phone }
@@ -122,31 +120,31 @@ export function toApplyRequest(subOrderId: string, form: InvoiceApplicationForm)
 }
 
 /** A saved title as the form shows it. */
-export function formOfTitle(record: Partial<InvoiceTitle>): InvoiceTitleForm {
-  const titleType = Number(record.titleType) === 2 ? 2 : 1
+export function formOfTitle(record: Omit<InvoiceTitle, 'invoiceId'>): InvoiceTitleForm {
+  const { titleType = 1, invoiceType = 1, title, taxNo, address, phone, bankName, bankAccount } = record
   return {
     titleType,
-    invoiceType: titleType === 2 && Number(record.invoiceType) === 2 ? 2 : 1,
-    title: toText(record.title),
-    taxNo: toText(record.taxNo),
-    registeredAddress: toText(record.address),
-    registeredPhone: toText(record.phone),
-    bankName: toText(record.bankName),
-    bankAccount: toText(record.bankAccount),
+    invoiceType: titleType === 2 ? invoiceType : 1,
+    title,
+    taxNo,
+    registeredAddress: address,
+    registeredPhone: phone,
+    bankName,
+    bankAccount,
   }
 }
 
 /** Whether the server holds what the buyer has sent. */
-export const isSameTitle = (record: InvoiceTitle, body: TitleBody): boolean =>
+export const isSameTitle = (record: InvoiceTitle, body: InvoiceTitleRequest): boolean =>
   JSON.stringify(toTitleBody(formOfTitle(record))) === JSON.stringify(body)
 
-export function isSameApplication(record: Partial<InvoiceApplication>, form: InvoiceApplicationForm): boolean {
+export function isSameApplication(record: InvoiceApplication, form: InvoiceApplicationForm): boolean {
   const { registeredAddress: address, registeredPhone: phone } = record
   const held = {
     ...formOfTitle({ ...record, address, phone }),
     invoiceContentCode: form.invoiceContentCode, // the record doesn't tell it
-    invoiceContent: toText(record.invoiceContent),
-    userEmail: toText(record.userEmail),
+    invoiceContent: record.invoiceContent,
+    userEmail: record.userEmail,
   }
   return JSON.stringify(toApplyRequest('', held)) === JSON.stringify(toApplyRequest('', form))
 }

@@ -1,4 +1,3 @@
-import { toFiniteNumber, toText } from '@/base/values'
 import { formatInvoiceAmount, getInvoiceTypeText, INVOICE_STATUS_TEXT, textOrDash } from '@/shared/invoice/invoiceRules'
 import type { InvoiceApplication } from '@/shared/invoice/invoices'
 import { normalizeReviewImage } from '@/shared/review/reviewRules'
@@ -20,13 +19,13 @@ export interface InvoiceListItemView {
 
 export function toInvoiceListItem(raw: InvoiceApplication, index: number): InvoiceListItemView {
   return {
-    key: toText(raw.id) || toText(raw.subOrderId) || String(index),
+    key: raw.id || raw.subOrderId || String(index),
     raw,
     shopName: textOrDash(raw.shopName, textOrDash(raw.supplierName)),
-    statusText: textOrDash(raw.invoiceStatusText, INVOICE_STATUS_TEXT[raw.invoiceStatus ?? 0] ?? ''),
+    statusText: textOrDash(raw.invoiceStatusText, INVOICE_STATUS_TEXT[raw.invoiceStatus] ?? ''),
     productImage: normalizeReviewImage(raw.productImage),
     productName: textOrDash(raw.productName),
-    productCountText: `共${Math.max(0, toFiniteNumber(raw.productQuantity))}件商品`,
+    productCountText: `共${Math.max(0, raw.productQuantity)}件商品`,
     amountText: formatInvoiceAmount(raw.invoiceAmount),
     title: textOrDash(raw.title),
     invoiceTypeText: textOrDash(raw.invoiceTypeText, getInvoiceTypeText(raw.invoiceType)),

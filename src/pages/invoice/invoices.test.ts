@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import type { InvoiceApplication, InvoiceTitle } from '@/shared/invoice/invoices'
+import type { InvoiceTitle } from '@/shared/invoice/invoices'
 import { useInvoiceApply } from './useInvoiceApply'
 import { useInvoiceCenter } from './useInvoiceCenter'
 import { useInvoiceTitleEdit } from './useInvoiceTitleEdit'
@@ -14,7 +14,8 @@ let answers: Record<string, (data: Record<string, unknown>) => unknown>
 /** The answer to this call is lost, and with it the network. */
 let lost: string
 let isOffline: boolean
-let titles: InvoiceTitle[]
+/** as the server holds them */
+let titles: Record<string, unknown>[]
 let texts: string[]
 let ways: string[]
 let undo = () => {}
@@ -28,9 +29,8 @@ beforeEach(() => {
   ways = []
   answers = {
     list: () => titles,
-    add: (body) => void titles.push({ ...(body as unknown as InvoiceTitle), invoiceId: String(titles.length + 1) }),
-    update: (body) =>
-      void (titles = titles.map((one) => (one.invoiceId === body.invoiceId ? (body as unknown as InvoiceTitle) : one))),
+    add: (body) => void titles.push({ ...body, invoiceId: titles.length + 1 }),
+    update: (body) => void (titles = titles.map((one) => (String(one.invoiceId) === body.invoiceId ? body : one))),
     setting: () => ({ invoiceAmount: 12.5, invoiceContents: [{ code: 'A', name: '商品明细' }] }),
   }
   undo = replaceHost({
@@ -129,8 +129,8 @@ test('a saved title brings its kind, and only what that kind has is sent', async
 })
 
 test('an application that arrived with other data is shown, not sent again', async () => {
-  const held: Partial<InvoiceApplication>[] = []
-  answers.apply = (body) => void held.push({ id: '5', invoiceStatus: 1, ...body })
+  const held: object[] = []
+  answers.apply = (body) => void held.push({ id: 5, invoiceStatus: 1, ...body })
   answers.detail = () => ({ application: held[0] ?? null, order: null })
   const { form, submit } = inPage(useInvoiceApply, { query: { subOrderId: '4' } }).result
   await wait()

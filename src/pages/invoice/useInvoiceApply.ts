@@ -1,5 +1,4 @@
 import { computed, ref, shallowRef } from 'vue'
-import { listOf } from '@/base/lists/paging'
 import { isHandledAuthError } from '@/base/login/authError'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage, replacePage } from '@/base/navigation/router'
@@ -8,7 +7,6 @@ import { USER_PAGE } from '@/base/pagePath'
 import { quiet, UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
-import { toFiniteNumber, toText } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
@@ -39,6 +37,9 @@ import {
 
 type Content = Pick<InvoiceApplicationForm, 'invoiceContentCode' | 'invoiceContent'>
 
+/** An application that was made: just now, or found on the server with all that it holds. */
+type Made = { id: string } | InvoiceApplication
+
 /** An order has one application at a time; a closed one makes room for the next. */
 async function findOpenApplication(subOrderId: string): Promise<InvoiceApplication | undefined> {
   try {
@@ -51,9 +52,9 @@ async function findOpenApplication(subOrderId: string): Promise<InvoiceApplicati
 }
 
 /** The server refuses a second application: then the buyer is shown the first one, wherever it came from. */
-async function apply(request: InvoiceApplyRequest): Promise<Partial<InvoiceApplication>> {
+async function apply(request: InvoiceApplyRequest): Promise<Made> {
   try {
-    return (await submitInvoiceApplication(request)) ?? {}
+    return await submitInvoiceApplication(request)
   } catch (failure) {
     if (failure instanceof UnansweredError || isHandledAuthError(failure)) throw failure
     const open = await findOpenApplication(request.subOrderId).catch(() => undefined)
@@ -72,9 +73,9 @@ export function useInvoiceApply() {
   const loadFailure = shallowRef<unknown>()
 
   const invoiceContents = computed(() =>
-    listOf(setting.value?.invoiceContents).map(({ code, name }): Content => ({
-      invoiceContentCode: toText(code),
-      invoiceContent: toText(name),
+    (setting.value?.invoiceContents ?? []).map(({ code, name }): Content => ({
+      invoiceContentCode: code,
+      invoiceContent: name,
     })),
   )
 
@@ -115,10 +116,10 @@ export function useInvoiceApply() {
   const canSubmit = computed(() => setting.value?.invoiceEnabled !== 0 && subOrderId.value !== '')
 
   /** A try whose answer was lost may have arrived with what stood in the form then: that is what the buyer must see. */
-  async function showResult(made: Partial<InvoiceApplication>): Promise<void> {
+  async function showResult(made: Made): Promise<void> {
     const ids = { subOrderId: subOrderId.value }
-    if (!made.subOrderId || isSameApplication(made, form.value)) {
-      return replacePage('/pages/invoice/result', { ...ids, applicationId: toText(made.id) })
+    if (!('subOrderId' in made) || isSameApplication(made, form.value)) {
+      return replacePage('/pages/invoice/result', { ...ids, applicationId: made.id })
     }
     toast({ title: '该订单已提交过开票申请，请核对' })
     await replacePage('/pages/invoice/detail', ids)
@@ -133,7 +134,7 @@ export function useInvoiceApply() {
     const sent = { ...form.value }
     const id = subOrderId.value
     try {
-      const made = await sendOnce<Partial<InvoiceApplication>>(`invoice ${id}`, {
+      const made = await sendOnce<Made>(`invoice ${id}`, {
         send: () => apply(toApplyRequest(id, sent)),
         find: () => findOpenApplication(id),
       })
@@ -156,7 +157,7 @@ export function useInvoiceApply() {
     loadFailure,
     retry: load,
     submitting,
-    invoiceAmount: computed(() => toFiniteNumber(setting.value?.invoiceAmount)),
+    invoiceAmount: computed(() => setting.value?.invoiceAmount ?? 0),
     orderNo: computed(() => textOrDash(setting.value?.subOrderNo)),
     invoiceContents,
     isEnterprise: computed(() => isEnterprise(form.value)),

@@ -1,7 +1,6 @@
 import { computed, ref } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
-import { toFiniteNumber } from '@/base/values'
 import { onPageShow } from '@/host/pages'
 import { INVOICE_CENTER_TABS, INVOICE_STATUS_TABS, type InvoiceCenterTab } from '@/shared/invoice/invoiceRules'
 import { findInvoicePage, type InvoiceApplication } from '@/shared/invoice/invoices'
@@ -16,10 +15,9 @@ function useApplications(invoiceStatus: number) {
   const hasLoaded = ref(false)
 
   async function ask(pageNum: number, pageSize: number, words = '') {
-    const answer = await findInvoicePage({ pageNum, pageSize, count: true, invoiceStatus, keyword: words })
-    const total = Math.max(0, toFiniteNumber(answer?.total))
-    if (!words) count.value = total // a search finds only some of them
-    return { list: answer?.list ?? [], total }
+    const found = await findInvoicePage({ pageNum, pageSize, count: true, invoiceStatus, keyword: words })
+    if (!words) count.value = found.total // a search finds only some of them
+    return found
   }
   const pages = usePagination<InvoiceApplication>(({ page, size }) => ask(page, size, keyword.value), {
     immediate: false,

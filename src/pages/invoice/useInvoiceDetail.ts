@@ -6,7 +6,6 @@ import { quiet } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { isEmail } from '@/base/validation'
-import { toText, toTrimmedId } from '@/base/values'
 import { openDocument } from '@/host/files'
 import { download } from '@/host/http'
 import { log } from '@/host/log'
@@ -175,7 +174,7 @@ export function useInvoiceDetail() {
     emailModalVisible,
     emailValue,
     handleOpenEmail(): void {
-      emailValue.value = toText(application.value?.userEmail)
+      emailValue.value = application.value?.userEmail ?? ''
       emailModalVisible.value = true
     },
     handleCloseEmail(): void {
@@ -184,13 +183,12 @@ export function useInvoiceDetail() {
     handleSendEmail,
 
     openShop(): void {
-      const id = toTrimmedId(order.value?.shopId)
+      const id = order.value?.shopId
       if (id) void openPage('/pages/supplier/home', { id })
     },
     openOrder(): void {
-      const { orderId, id, subOrderId: part } = order.value ?? {}
-      const ids = { orderId: toTrimmedId(orderId || id), subOrderId: toTrimmedId(part) }
-      if (ids.orderId || ids.subOrderId) void openPage('/pages/order/detail', ids)
+      const { id, orderId, subOrderId: part } = order.value ?? {}
+      if (orderId || id || part) void openPage('/pages/order/detail', { orderId: orderId || id, subOrderId: part })
     },
   }
 }

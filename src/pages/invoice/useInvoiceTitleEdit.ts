@@ -4,7 +4,6 @@ import { quiet } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { timedId } from '@/base/uniqueId'
-import { isSameId } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
@@ -15,6 +14,7 @@ import {
   listInvoiceTitles,
   updateInvoiceTitle,
   type InvoiceTitle,
+  type InvoiceTitleRequest,
   type InvoiceTitleType,
 } from '@/shared/invoice/invoices'
 import {
@@ -26,7 +26,6 @@ import {
   PERSON,
   titleProblem,
   toTitleBody,
-  type TitleBody,
 } from './invoiceForm'
 
 const LEAVE_AFTER = 400
@@ -72,7 +71,7 @@ export function useInvoiceTitleEdit() {
   }
 
   /** What was to be saved is named by its content: a lost answer says nothing about what the buyer typed since. */
-  const update = (invoiceId: string, body: TitleBody) =>
+  const update = (invoiceId: string, body: InvoiceTitleRequest) =>
     sendOnce(`invoice title ${invoiceId} ${JSON.stringify(body)}`, {
       async send() {
         await updateInvoiceTitle({ invoiceId, ...body })
@@ -80,7 +79,7 @@ export function useInvoiceTitleEdit() {
       },
       async find() {
         const titles = await listInvoiceTitles(quiet)
-        return titles.some((one) => isSameId(one.invoiceId, invoiceId) && isSameTitle(one, body)) || undefined
+        return titles.some((one) => one.invoiceId === invoiceId && isSameTitle(one, body)) || undefined
       },
     })
 
@@ -88,7 +87,7 @@ export function useInvoiceTitleEdit() {
    * Every sending makes another title. One whose answer was lost is found again among those that were not there before;
    * when the buyer has changed the form meanwhile, it is this title that changes.
    */
-  async function add(body: TitleBody): Promise<void> {
+  async function add(body: InvoiceTitleRequest): Promise<void> {
     const before = await listInvoiceTitles(quiet)
     if (before.some((one) => isSameTitle(one, body))) return // another one would be of no use
     const known = new Set(before.map(({ invoiceId }) => invoiceId))

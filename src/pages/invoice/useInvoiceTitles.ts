@@ -5,7 +5,6 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { quiet } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
-import { isSameId } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow, openerChannel } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
@@ -73,7 +72,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
         },
         async find() {
           const left = await listInvoiceTitles(quiet)
-          return !left.some((one) => isSameId(one.invoiceId, invoiceId)) || undefined
+          return !left.some((one) => one.invoiceId === invoiceId) || undefined
         },
       })
       toast({ title: '已删除', icon: 'success' })

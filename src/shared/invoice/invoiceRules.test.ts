@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { number } from '@/base/records'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { formatInvoiceAmount, invoiceFileType, toInvoiceFile } from './invoiceRules'
 
@@ -11,7 +12,7 @@ test.each([
   [100.004, '100'],
   ['', '-'],
   ['abc', '-'],
-])('the invoice amount %j reads %s', (value, text) => expect(formatInvoiceAmount(value)).toBe(text))
+])('the invoice amount %j reads %s', (value, text) => expect(formatInvoiceAmount(number(value))).toBe(text))
 
 test('invoice files', () => {
   expect(['https://f.test/a.PDF?e=1', 'https://f.test/a.JPG#1'].map(invoiceFileType)).toEqual(['document', 'image'])

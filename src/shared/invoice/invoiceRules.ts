@@ -1,6 +1,5 @@
 import { resolveCatalogImageUrl } from '@/base/media/cdn'
 import { fileExtensionOf } from '@/base/media/fileNames'
-import { toNumberOrNull, toText } from '@/base/values'
 import type { InvoiceType } from './invoices'
 
 /** Where the server sent no text of its own. */
@@ -22,26 +21,25 @@ export const INVOICE_CENTER_TABS = [
 export type InvoiceCenterTab = (typeof INVOICE_CENTER_TABS)[number]
 export const INVOICE_STATUS_TABS = INVOICE_CENTER_TABS.filter((tab) => 'status' in tab)
 
-export const canApplyInvoice = (canInvoice: unknown): boolean => canInvoice === 1
+export const canApplyInvoice = (canInvoice: number | undefined): boolean => canInvoice === 1
 
-export const isInvoiceViewable = (invoiceStatus: unknown): boolean =>
+export const isInvoiceViewable = (invoiceStatus: number | undefined): boolean =>
   invoiceStatus === 1 || invoiceStatus === 2 || invoiceStatus === 3
 
-export const getInvoiceApplyText = (invoiceStatus: unknown): string =>
+export const getInvoiceApplyText = (invoiceStatus: number | undefined): string =>
   invoiceStatus === 4 ? '重新申请开票' : '申请开票'
 
-export function getInvoiceTypeText(invoiceType: unknown): string {
-  return { 1: '增值税普通发票', 2: '增值税专用发票' }[Number(invoiceType)] ?? '-'
+export function getInvoiceTypeText(invoiceType: InvoiceType | undefined): string {
+  return invoiceType ? { 1: '增值税普通发票', 2: '增值税专用发票' }[invoiceType] : '-'
 }
 
-export function textOrDash(value: unknown, fallback = '-'): string {
-  return toText(value).trim() || fallback
+export function textOrDash(text: string | undefined, fallback = '-'): string {
+  return text || fallback
 }
 
 /** At most two decimals and no closing zeros. */
-export function formatInvoiceAmount(value: unknown): string {
-  const amount = toNumberOrNull(value)
-  return amount === null ? '-' : String(Number(amount.toFixed(2)))
+export function formatInvoiceAmount(amount: number | undefined): string {
+  return amount === undefined ? '-' : String(Number(amount.toFixed(2)))
 }
 
 export const invoiceFormRules = {

@@ -1,64 +1,98 @@
-import { listOf, type PageQuery, type ServerPage } from '@/base/lists/paging'
+import { readCountedPage, type PageQuery, type PageResult } from '@/base/lists/paging'
+import {
+  list,
+  number,
+  numberOr,
+  oneOf,
+  optional,
+  orNull,
+  record,
+  required,
+  text,
+  trimmedText,
+  type Read,
+  type Reader,
+} from '@/base/records'
 import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
-import type { BuyerOrder } from '@/shared/order/orders'
 
 /** 1 a person, 2 a company */
 export type InvoiceTitleType = 1 | 2
 /** 1 ordinary, 2 special */
 export type InvoiceType = 1 | 2
 
-export interface InvoiceTitle {
-  invoiceId: string
-  title: string
-  titleType: InvoiceTitleType
-  invoiceType?: InvoiceType
-  taxNo?: string
+const readTitle = record({
+  invoiceId: text,
+  title: trimmedText,
+  titleType: oneOf(1, 2),
+  invoiceType: oneOf(1, 2),
+  taxNo: trimmedText,
   /** the registered ones; the application names them `registeredAddress` and `registeredPhone` */
+  address: trimmedText,
+  phone: trimmedText,
+  bankName: trimmedText,
+  bankAccount: trimmedText,
+})
+export type InvoiceTitle = Read<typeof readTitle>
+/** A title as it is saved: without the texts that its kind doesn't have. */
+export interface InvoiceTitleRequest {
+  titleType: InvoiceTitleType
+  invoiceType: InvoiceType
+  title: string
+  taxNo?: string
   address?: string
   phone?: string
   bankName?: string
   bankAccount?: string
 }
-export interface InvoiceApplication {
-  id: string
-  subOrderId: string
-  shopName?: string
-  supplierName?: string
+
+/** 1 when another application is allowed: only the number says so, and only its absence says nothing. */
+const canInvoice = optional((value) => (value === 1 ? 1 : 0))
+const asSent: Reader<unknown> = (value) => value
+
+const readApplication = record({
+  id: text,
+  subOrderId: text,
+  shopName: trimmedText,
+  supplierName: trimmedText,
   /** 0 none, 1 applied, 2 under way, 3 issued, 4 closed */
-  invoiceStatus?: number
-  invoiceStatusText?: string
-  productImage?: string
-  productName?: string
-  productQuantity?: number
-  invoiceAmount?: number
-  title?: string
-  titleType?: InvoiceTitleType
-  titleTypeText?: string
-  invoiceType?: InvoiceType
-  invoiceTypeText?: string
-  taxNo?: string
-  registeredAddress?: string
-  registeredPhone?: string
-  bankName?: string
-  bankAccount?: string
-  invoiceContent?: string
-  userEmail?: string
-  applyTime?: string
-  issuedTime?: string
-  closeReason?: string
-  remark?: string
-  canInvoice?: number
+  invoiceStatus: numberOr(0),
+  invoiceStatusText: trimmedText,
+  productImage: text,
+  productName: trimmedText,
+  productQuantity: numberOr(0),
+  invoiceAmount: number,
+  title: trimmedText,
+  titleType: oneOf(1, 2),
+  titleTypeText: trimmedText,
+  invoiceType: oneOf(1, 2),
+  invoiceTypeText: trimmedText,
+  taxNo: trimmedText,
+  registeredAddress: trimmedText,
+  registeredPhone: trimmedText,
+  bankName: trimmedText,
+  bankAccount: trimmedText,
+  invoiceContent: trimmedText,
+  userEmail: trimmedText,
+  applyTime: trimmedText,
+  issuedTime: trimmedText,
+  closeReason: trimmedText,
+  remark: trimmedText,
+  canInvoice,
   /** the issued files, in several forms */
-  invoiceFile?: unknown
-}
-export interface InvoiceSetting {
-  invoiceAmount?: number
-  subOrderNo?: string
-  invoiceContents?: { code: string; name: string }[]
+  invoiceFile: asSent,
+})
+export type InvoiceApplication = Read<typeof readApplication>
+
+const readSetting = record({
+  invoiceAmount: numberOr(0),
+  subOrderNo: trimmedText,
+  invoiceContents: list(record({ code: text, name: text })),
   /** 0: this order gets no invoice */
-  invoiceEnabled?: number
-}
+  invoiceEnabled: number,
+})
+export type InvoiceSetting = Read<typeof readSetting>
+
 export interface InvoiceApplyRequest {
   subOrderId: string
   titleType: InvoiceTitleType
@@ -73,26 +107,41 @@ export interface InvoiceApplyRequest {
   bankAccount?: string
   userEmail: string
 }
-export interface InvoiceDetail {
-  application: InvoiceApplication | null
-  order: BuyerOrder | null
-}
+
+/** The part of an order that the invoice is for, as far as its page shows it. */
+const readInvoicedOrder = record({
+  id: text,
+  orderId: text,
+  subOrderId: text,
+  subOrderNo: trimmedText,
+  shopId: trimmedText,
+  shopName: trimmedText,
+  supplierName: trimmedText,
+  orderStatusText: trimmedText,
+  createdTime: trimmedText,
+  canInvoice,
+  items: list(
+    record({ id: text, skuId: text, skuImage: text, spuName: trimmedText, skuSpec: trimmedText, unitPrice: number }),
+  ),
+})
+const readDetail = record({ application: orNull(readApplication), order: orNull(readInvoicedOrder) })
+export type InvoiceDetail = Read<typeof readDetail>
 
 // What the buyer sends is quiet: while nobody knows whether it arrived, the caller looks before it speaks of a failure.
 
 export async function listInvoiceTitles(options?: RequestOptions): Promise<InvoiceTitle[]> {
-  return listOf(await httpClient.get<InvoiceTitle[] | null>(`${families.invoiceTitles}/list`, undefined, options))
+  return list(readTitle)(await httpClient.get(`${families.invoiceTitles}/list`, undefined, options))
 }
 
-export function getInvoiceTitle(invoiceId: string): Promise<InvoiceTitle> {
-  return httpClient.get(`${families.invoiceTitles}/getById`, { invoiceId })
+export async function getInvoiceTitle(invoiceId: string): Promise<InvoiceTitle> {
+  return required(readTitle)(await httpClient.get(`${families.invoiceTitles}/getById`, { invoiceId }))
 }
 
-export function addInvoiceTitle(body: Omit<InvoiceTitle, 'invoiceId'>): Promise<unknown> {
+export function addInvoiceTitle(body: InvoiceTitleRequest): Promise<unknown> {
   return httpClient.post(`${families.invoiceTitles}/add`, body, quiet)
 }
 
-export function updateInvoiceTitle(body: InvoiceTitle): Promise<unknown> {
+export function updateInvoiceTitle(body: InvoiceTitleRequest & { invoiceId: string }): Promise<unknown> {
   return httpClient.post(`${families.invoiceTitles}/update`, body, quiet)
 }
 
@@ -101,18 +150,20 @@ export function deleteInvoiceTitle(invoiceId: string): Promise<unknown> {
 }
 
 /** `keyword` finds shop, product and order number. */
-export function findInvoicePage(
+export async function findInvoicePage(
   query: PageQuery & { invoiceStatus?: number; keyword?: string },
-): Promise<ServerPage<InvoiceApplication>> {
-  return httpClient.post(`${families.invoice}/findByPage`, { ...query, keyword: query.keyword || undefined })
+): Promise<PageResult<InvoiceApplication>> {
+  const body = { ...query, keyword: query.keyword || undefined }
+  const answer = await httpClient.post<object | null>(`${families.invoice}/findByPage`, body)
+  return readCountedPage(answer, query, readApplication)
 }
 
-export function getInvoiceSetting(subOrderId: string): Promise<InvoiceSetting> {
-  return httpClient.get(`${families.invoice}/setting`, { subOrderId })
+export async function getInvoiceSetting(subOrderId: string): Promise<InvoiceSetting> {
+  return required(readSetting)(await httpClient.get(`${families.invoice}/setting`, { subOrderId }))
 }
 
-export function submitInvoiceApplication(body: InvoiceApplyRequest): Promise<{ id?: string }> {
-  return httpClient.post(`${families.invoice}/apply`, body, quiet)
+export async function submitInvoiceApplication(body: InvoiceApplyRequest): Promise<{ id: string }> {
+  return record({ id: text })(await httpClient.post(`${families.invoice}/apply`, body, quiet))
 }
 
 export function cancelInvoice(body: { subOrderId: string; cancelReason: string }): Promise<unknown> {
@@ -120,13 +171,13 @@ export function cancelInvoice(body: { subOrderId: string; cancelReason: string }
 }
 
 /** Without an application's id: the newest one of the order. */
-export function getInvoiceDetail(
+export async function getInvoiceDetail(
   subOrderId: string,
   invoiceId?: string,
   options?: RequestOptions,
 ): Promise<InvoiceDetail> {
   const query = { subOrderId, invoice_id: invoiceId || undefined }
-  return httpClient.get(`${families.invoice}/detail`, query, options)
+  return required(readDetail)(await httpClient.get(`${families.invoice}/detail`, query, options))
 }
 
 export function sendInvoiceEmail(body: { subOrderId: string; email: string }): Promise<unknown> {
