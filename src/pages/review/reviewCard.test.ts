@@ -13,6 +13,6 @@ test.each([
 
 test('stars are filled in part', () => {
   expect([1, 4, 5].map((star) => reviewStarFill(4.5, star))).toEqual([100, 100, 50])
-  expect([reviewStarFill(undefined, 1), scoreText(undefined), scoreText('4')]).toEqual([0, '0.0', '4.0'])
+  expect([reviewStarFill(0, 1), scoreText(0), scoreText(4)]).toEqual([0, '0.0', '4.0'])
   expect(reviewTimeText('2024-05-01T10:20:30')).toBe('2024-05-01 10:20')
 })

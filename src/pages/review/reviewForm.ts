@@ -1,12 +1,10 @@
 import { ref } from 'vue'
-import { listOf } from '@/base/lists/paging'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showError } from '@/base/request/showError'
-import { isSameId } from '@/base/values'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
@@ -30,9 +28,9 @@ export function reviewProblem(content: string, { isBusy, hasUnreadyImages }: Rev
 /** The buyer's own review of what was bought, however far down it stands. */
 async function findOwnReview(orderItemId: string): Promise<BuyerReview | undefined> {
   for (let pageNum = 1; ; pageNum++) {
-    const list = listOf((await getMyReviewPage({ pageNum, pageSize: 50, count: true }))?.list)
-    const found = list.find((one) => isSameId(one.orderItemId, orderItemId))
-    if (found || !list.length) return found
+    const { list, leftOut = 0 } = await getMyReviewPage({ pageNum, pageSize: 50, count: true })
+    const found = list.find((one) => one.orderItemId === orderItemId)
+    if (found || !(list.length + leftOut)) return found
   }
 }
 

@@ -1,5 +1,4 @@
 import { computed, ref, shallowRef } from 'vue'
-import { toTrimmedText } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
@@ -52,7 +51,7 @@ export function useAdditionalReview() {
     return sendReview({
       orderItemId,
       send: () => createAdditionalReview(body),
-      isIn: ({ hasAdditional }) => hasAdditional === 1,
+      isIn: ({ hasAdditional }) => hasAdditional,
       endDraft,
     })
   }
@@ -67,8 +66,8 @@ export function useAdditionalReview() {
     /** what the earlier review was about */
     product: computed(() => ({
       image: normalizeReviewImage(reviewDetail.value?.productImage),
-      name: toTrimmedText(reviewDetail.value?.spuName),
-      facts: [toTrimmedText(reviewDetail.value?.skuSpec)],
+      name: reviewDetail.value?.spuName ?? '',
+      facts: [reviewDetail.value?.skuSpec],
     })),
     submitting,
     submitAdditional,

@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
 import { showNotice } from '@/base/request/showError'
-import { isSameId, toTrimmedText } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
@@ -36,7 +35,7 @@ export function useReviewSubmit() {
     hasFailed.value = false
     try {
       order.value = await orderApi.getBuyerOrderDetail({ orderId, subOrderId })
-      const item = order.value.items?.find(({ id }) => isSameId(id, orderItemId))
+      const item = order.value.items.find(({ id }) => id === orderItemId)
       if (item) product.value = toReviewOrderItem(item)
       else showNotice('获取评价商品失败', '订单中未找到该商品')
     } catch (failure) {
@@ -74,9 +73,7 @@ export function useReviewSubmit() {
     hasFailed,
     fetchProduct,
     product,
-    shopName: computed(
-      () => toTrimmedText(order.value?.shopName) || toTrimmedText(order.value?.supplierName) || '店铺',
-    ),
+    shopName: computed(() => order.value?.shopName || order.value?.supplierName || '店铺'),
     submitting,
     setScore(name: ScoreName, value: number): void {
       form.value[name] = Math.min(5, Math.max(1, Math.round(value)))

@@ -2,7 +2,6 @@ import { computed, ref } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { toNumberOrNull, toText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -20,8 +19,7 @@ export function useReviews() {
         const all = await getSubOrderReviews(subOrderId.value)
         return { list: all, total: all.length }
       }
-      const answer = await getMyReviewPage({ pageNum: page, pageSize: size, count: true })
-      return { list: answer.list, total: toNumberOrNull(answer.total) ?? undefined }
+      return getMyReviewPage({ pageNum: page, pageSize: size, count: true })
     },
     { immediate: false, getItemKey: ({ id }) => id },
   )
@@ -31,13 +29,12 @@ export function useReviews() {
 
   /** the product being looked up before it is opened */
   const openingProductId = ref('')
-  async function handleProductClick({ spuId }: BuyerReview): Promise<void> {
-    const id = toText(spuId)
+  async function handleProductClick({ spuId: id }: BuyerReview): Promise<void> {
     if (!id || openingProductId.value) return
     openingProductId.value = id
     try {
       const detail = await fetchProductDetail(id)
-      if (!toText(detail.id)) toast({ title: '商品信息不存在' })
+      if (!detail.id) toast({ title: '商品信息不存在' })
       else if (isOnTop()) await openPage('/pages/product/detail', { id })
     } catch (failure) {
       log('error', '[Reviews] 获取商品详情失败:', failure)

@@ -1,58 +1,81 @@
-import type { PageQuery, ServerPage } from '@/base/lists/paging'
+import { pageOf, type PageQuery, type ServerPage } from '@/base/lists/paging'
+import {
+  flag,
+  list,
+  number,
+  numberOr,
+  oneOf,
+  optional,
+  record,
+  required,
+  strictNumber,
+  text,
+  trimmedText,
+  type Read,
+} from '@/base/records'
 import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
 
 /** 0 unverified, 1 pending, 2 approved, 3 rejected */
+const certStatus = oneOf(0, 1, 2, 3)
 export type CertStatus = 0 | 1 | 2 | 3
 
-export interface BuyerProfileHome {
-  nickname?: string
-  avatar?: string
-  certStatus?: CertStatus
+const readProfileHome = record({
+  nickname: text,
+  avatar: text,
+  certStatus,
   /** usable ones */
-  couponCount?: number
+  couponCount: numberOr(0),
   /** 1: may invite buyers */
-  isPromoter?: number
-}
-export interface BuyerProfileContext {
-  buyerId: string
-  nickname?: string
-  avatar?: string
-  userType?: 1 | 2
-  certStatus?: CertStatus
-  phone?: string
+  isPromoter: number,
+})
+export type BuyerProfileHome = Read<typeof readProfileHome>
+
+const readProfileContext = record({
+  buyerId: text,
+  nickname: text,
+  avatar: text,
+  userType: oneOf(1, 2),
+  certStatus,
+  phone: text,
   /** 0 not told, 1 male, 2 female */
-  gender?: 0 | 1 | 2
+  gender: oneOf(0, 1, 2),
   /** YYYY-MM-DD */
-  birthday?: string
-  isNewUser?: boolean
-  status?: number
-  wxOpenidMini?: string
-  wxOpenidApp?: string
-  wxUnionid?: string
-  wxNickname?: string
-  wxAvatar?: string
-}
+  birthday: text,
+  isNewUser: optional(flag),
+  status: number,
+  wxOpenidMini: text,
+  wxOpenidApp: text,
+  wxUnionid: text,
+  wxNickname: text,
+  wxAvatar: text,
+})
+export type BuyerProfileContext = Read<typeof readProfileContext>
+
 export interface ProfileUpdateRequest {
   nickname: string
   avatar: string
   gender: number
   birthday: string
 }
-export interface InvitedUser {
-  nickname?: string
-  avatar?: string
-  phone?: string
-  certStatus?: CertStatus | null
-  certStatusName?: string
-  createdTime?: string
-}
-export interface CancellationEligibility {
-  cancellable: number
+const readInvitedUser = record({
+  nickname: text,
+  avatar: text,
+  phone: text,
+  certStatus,
+  certStatusName: trimmedText,
+  createdTime: text,
+})
+export type InvitedUser = Read<typeof readInvitedUser>
+
+const readEligibility = record({
+  /** 1: yes, and only the number says so */
+  cancellable: strictNumber,
   /** codes of what stands in the way */
-  blockers: string[]
-  latestAftersaleDeadline: string
-}
+  blockers: list(text),
+  latestAftersaleDeadline: text,
+})
+export type CancellationEligibility = Read<typeof readEligibility>
 
 const certificationAssets = '/static/pages/user/certification'
 
@@ -88,12 +111,12 @@ export const CERTIFICATION_STATUS_DISPLAY = {
   },
 } as const satisfies Record<CertStatus, object>
 
-export function getBuyerProfileHome(): Promise<BuyerProfileHome> {
-  return httpClient.get(`${families.profile}/home`)
+export async function getBuyerProfileHome(): Promise<BuyerProfileHome> {
+  return required(readProfileHome)(await httpClient.get(`${families.profile}/home`))
 }
 
-export function getBuyerProfileContext(): Promise<BuyerProfileContext> {
-  return httpClient.get(`${families.profile}/context`)
+export async function getBuyerProfileContext(): Promise<BuyerProfileContext> {
+  return required(readProfileContext)(await httpClient.get(`${families.profile}/context`))
 }
 
 export function updateBuyerProfile(body: ProfileUpdateRequest): Promise<unknown> {
@@ -104,17 +127,18 @@ export function switchBuyerType(targetUserType: 1 | 2): Promise<unknown> {
   return httpClient.post(`${families.profile}/switchBuyerType`, { targetUserType }, quiet)
 }
 
-export function listInvitedUsers(query: PageQuery): Promise<ServerPage<InvitedUser>> {
-  return httpClient.get(`${families.profile}/listInvitedUsers`, query, quiet)
+export async function listInvitedUsers(query: PageQuery): Promise<ServerPage<InvitedUser>> {
+  return pageOf(readInvitedUser)(await httpClient.get(`${families.profile}/listInvitedUsers`, query, quiet))
 }
 
 /** The picture's bytes, bare or as a data address. */
-export function getInvitationQrCode(): Promise<{ qrCodeBase64?: string }> {
-  return httpClient.get(`${families.profile}/getInvitationQrCode`, undefined, quiet)
+export async function getInvitationQrCode(): Promise<{ qrCodeBase64: string }> {
+  const answer = await httpClient.get(`${families.profile}/getInvitationQrCode`, undefined, quiet)
+  return record({ qrCodeBase64: trimmedText })(answer)
 }
 
-export function checkAccountCancellation(options?: RequestOptions): Promise<CancellationEligibility> {
-  return httpClient.get(`${families.cancellation}/check`, undefined, options)
+export async function checkAccountCancellation(options?: RequestOptions): Promise<CancellationEligibility> {
+  return required(readEligibility)(await httpClient.get(`${families.cancellation}/check`, undefined, options))
 }
 
 /** To the phone number of the account. */

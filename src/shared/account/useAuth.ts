@@ -12,7 +12,6 @@ import { relaunchPage } from '@/base/navigation/router'
 import { getCurrentPageUrl, LOGIN_PAGE, USER_PAGE } from '@/base/pagePath'
 import { resolveClientPlatform } from '@/base/request/clientPlatform'
 import { isMobilePhone, isSmsCode } from '@/base/validation'
-import { toText } from '@/base/values'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
 import { toast, type ToastOptions } from '@/host/ui'
@@ -30,7 +29,7 @@ function profilePatch(context: BuyerProfileContext): Partial<AuthUserInfo> {
   const { nickname, phone, userType, gender, birthday, certStatus, isNewUser, status } = context
   const { wxOpenidMini, wxOpenidApp, wxUnionid, wxNickname } = context
   return {
-    userId: toText(context.buyerId) || undefined,
+    userId: context.buyerId || undefined,
     displayName: nickname,
     nickname,
     mobile: phone,
@@ -59,7 +58,7 @@ export function mergeAuthUserInfo(stored: AuthUserInfo | null, patch: Partial<Au
     ...stored,
     ...given,
     userId: patch.userId ?? stored?.userId ?? '',
-    username: patch.username ?? stored?.username ?? (patch.userId ? `buyer_${patch.userId}` : ''),
+    username: firstFilled(patch.username, stored?.username) || (patch.userId ? `buyer_${patch.userId}` : ''),
     displayName: firstFilled(patch.displayName, patch.nickname, stored?.displayName, stored?.nickname),
     nickname: firstFilled(patch.nickname, patch.displayName, stored?.nickname, stored?.displayName),
     mobile: firstFilled(patch.mobile, patch.phone, stored?.mobile, stored?.phone),
@@ -77,8 +76,7 @@ export const toAuthUserInfo = ({
   mobile,
   userType,
   clientType,
-}: LoginInfo): AuthUserInfo =>
-  mergeAuthUserInfo(null, { userId: toText(userId), username, displayName, mobile, userType, clientType })
+}: LoginInfo): AuthUserInfo => mergeAuthUserInfo(null, { userId, username, displayName, mobile, userType, clientType })
 
 /** The one place where a buyer becomes logged in, and is logged out by choice. */
 export function useAuth() {
@@ -119,7 +117,7 @@ export function useAuth() {
     })
     forgetPromoter()
     invalidatePageRefresh(USER_PAGE)
-    analytics.identify(toText(info.userId), { user_type: info.userType })
+    analytics.identify(info.userId, { user_type: info.userType })
   }
 
   async function logIn(phone: string, verifyCode: string): Promise<boolean> {

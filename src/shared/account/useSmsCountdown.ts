@@ -1,5 +1,4 @@
 import { onScopeDispose, ref } from 'vue'
-import { toFiniteNumber } from '@/base/values'
 import { every, now } from '@/host/clock'
 
 const USUAL_SECONDS = 60
@@ -10,9 +9,9 @@ export function useSmsCountdown() {
   let stop = () => {}
   onScopeDispose(() => stop())
 
-  function startSmsCountdown(cooldownSeconds?: number): void {
+  function startSmsCountdown(cooldownSeconds = 0): void {
     stop()
-    const seconds = Math.ceil(toFiniteNumber(cooldownSeconds))
+    const seconds = Math.ceil(cooldownSeconds)
     smsCountdown.value = seconds > 0 ? seconds : USUAL_SECONDS
     const end = now() + smsCountdown.value * 1000
     stop = every(1000, () => {

@@ -5,7 +5,7 @@ import { useSessionStore, type AuthUserInfo, type Session, type UserType } from 
 import { orNull } from '@/base/records'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { CURRENT_ADDRESS_KEY } from '@/base/storageKeys'
-import { toText, toTrimmedId } from '@/base/values'
+import { toText } from '@/base/values'
 import { readAddress, type Address } from '@/shared/address/address'
 import { useFavoriteStore } from '@/shared/favorite/favoriteStore'
 
@@ -13,8 +13,7 @@ const PERSONAL_BUYER: UserType = 2
 /** The address made from the phone's position is in no list of the server's. */
 const DEVICE_ADDRESS_ID = '0'
 
-const isSameAddress = (a: Address | null | undefined, id: unknown) =>
-  toTrimmedId(id) !== '' && toTrimmedId(a?.addressId) === toTrimmedId(id)
+const isSameAddress = (a: Address | null, id: string) => id !== '' && a?.addressId === id
 
 const withDefault = (list: Address[], isDefault: (address: Address) => boolean): Address[] =>
   list.map((address) => ({ ...address, isDefault: isDefault(address) ? 1 : 0 }))
@@ -79,7 +78,7 @@ export const useUserStore = defineStore('user', () => {
     if (!current) return
     const listed = list.find((address) => isSameAddress(address, current.addressId))
     if (listed) setCurrentAddress(listed)
-    else if (toTrimmedId(current.addressId) !== DEVICE_ADDRESS_ID) setCurrentAddress(null)
+    else if (current.addressId !== DEVICE_ADDRESS_ID) setCurrentAddress(null)
   }
 
   function addAddress(address: Address) {

@@ -11,7 +11,7 @@ export async function navigateToAftersaleAfterApply(
   order?: BuyerOrder,
 ): Promise<boolean> {
   try {
-    const { aftersales = [] } = order ?? (await orderApi.getBuyerOrderDetail(ids))
+    const { aftersales } = order ?? (await orderApi.getBuyerOrderDetail(ids))
     const made = aftersales.find((one) => one.aftersaleNo && one.aftersaleNo === result.aftersaleNo)
     if (made) {
       await openPage('/pages/aftersales/detail', { aftersaleId: made.id })

@@ -221,5 +221,5 @@ export function buildAftersalesOrderSnapshot(order: BuyerOrder): AftersalesOrder
     BuyerOrder,
     (typeof snapshotFields)[number]
   >
-  return { ...fields, items: (order.items ?? []).map((item) => ({ ...item })) }
+  return { ...fields, items: order.items.map((item) => ({ ...item })) }
 }

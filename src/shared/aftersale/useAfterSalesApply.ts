@@ -221,7 +221,7 @@ export function useAfterSalesApply() {
     if (!items.length) return refuse('当前订单暂无可售后商品')
     subOrderId.value = order.subOrderId
     eligibleItems.value = items
-    knownCaseIds = (order.aftersales ?? []).map(({ id }) => id)
+    knownCaseIds = order.aftersales.map(({ id }) => id)
     takeAnswer({ aftersaleType: initialType })
     resumeDraft(`aftersale of ${order.subOrderId}`)
     return true

@@ -1,54 +1,48 @@
-import { listOf, toPageResult, type PageQuery, type PageResult, type ServerPage } from '@/base/lists/paging'
+import { pageOf, toPageResult, type PageQuery, type PageResult } from '@/base/lists/paging'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
+import { list, number, record, text, type Read } from '@/base/records'
 import { httpClient, optionalLogin, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 import { normalizeProductStatus } from '@/shared/product/products'
 
-interface FavoriteProductRow {
-  id: string
-  spuId: string
-  spuName?: string
-  shopId?: string
-  shopName?: string
-  supplierId?: string
-  mainImages?: string[] | null
-  minPrice?: number
-  saleCount?: number
-  avgScore?: number
-  status?: number
-  createdTime?: string
-}
+const readProductRow = record({
+  id: text,
+  spuId: text,
+  spuName: text,
+  shopId: text,
+  shopName: text,
+  supplierId: text,
+  mainImages: list(text),
+  minPrice: number,
+  saleCount: number,
+  avgScore: number,
+  status: normalizeProductStatus,
+  createdTime: text,
+})
+type FavoriteProductRow = Read<typeof readProductRow>
 /** `id` is the product's. */
-export interface FavoriteProduct extends Omit<FavoriteProductRow, 'spuId' | 'mainImages' | 'status' | 'createdTime'> {
-  mainImages: string[]
-  status: number
+export interface FavoriteProduct extends Omit<FavoriteProductRow, 'spuId' | 'createdTime'> {
   favoriteId: string
-  favoriteCreatedTime?: string
+  favoriteCreatedTime: string
 }
-export interface FavoriteShop {
-  id: string
-  shopId: string
-  shopName?: string
-  shopLogo: string
-  score?: number
-  followerCount?: number
-}
+const readShop = record({
+  id: text,
+  shopId: text,
+  shopName: text,
+  shopLogo: text,
+  score: number,
+  followerCount: number,
+})
+export type FavoriteShop = Read<typeof readShop>
 
-export function toFavoriteProduct(row: FavoriteProductRow): FavoriteProduct {
+export function toFavoriteProduct({ id, spuId, createdTime, mainImages, ...row }: FavoriteProductRow): FavoriteProduct {
   return {
-    id: row.spuId,
-    spuName: row.spuName,
-    shopId: row.shopId,
-    shopName: row.shopName,
-    supplierId: row.supplierId,
-    mainImages: listOf(row.mainImages).map(resolveCdnUrl),
-    minPrice: row.minPrice,
-    saleCount: row.saleCount,
-    avgScore: row.avgScore,
-    status: normalizeProductStatus(row.status),
-    favoriteId: row.id,
-    favoriteCreatedTime: row.createdTime,
+    ...row,
+    id: spuId,
+    mainImages: mainImages.map(resolveCdnUrl),
+    favoriteId: id,
+    favoriteCreatedTime: createdTime,
   }
 }
 
@@ -56,16 +50,16 @@ export async function fetchFavoriteProductPage(
   query: PageQuery & { spuName?: string },
 ): Promise<PageResult<FavoriteProduct>> {
   const path = `${families.favorites}/products/page`
-  const page = await withCdnDomains(httpClient.get<ServerPage<FavoriteProductRow> | null>(path, query, quiet))
-  return toPageResult(page, query, listOf(page?.list).map(toFavoriteProduct))
+  const page = pageOf(readProductRow)(await withCdnDomains(httpClient.get(path, query, quiet)))
+  return toPageResult(page, query, page.list.map(toFavoriteProduct))
 }
 
 export async function fetchFavoriteShopPage(
   query: PageQuery & { shopName?: string },
 ): Promise<PageResult<FavoriteShop>> {
   const path = `${families.favorites}/shops/page`
-  const page = await withCdnDomains(httpClient.get<ServerPage<FavoriteShop> | null>(path, query, quiet))
-  const shops = listOf(page?.list).map((shop) => ({ ...shop, shopLogo: resolveCdnUrl(shop.shopLogo) }))
+  const page = pageOf(readShop)(await withCdnDomains(httpClient.get(path, query, quiet)))
+  const shops = page.list.map((shop) => ({ ...shop, shopLogo: resolveCdnUrl(shop.shopLogo) }))
   return toPageResult(page, query, shops)
 }
 

@@ -15,6 +15,7 @@ import {
 } from '@/base/records'
 import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
+import { readOrder } from '@/shared/order/orders'
 
 /** 1 a person, 2 a company */
 export type InvoiceTitleType = 1 | 2
@@ -46,8 +47,6 @@ export interface InvoiceTitleRequest {
   bankAccount?: string
 }
 
-/** 1 when another application is allowed: only the number says so, and only its absence says nothing. */
-const canInvoice = optional((value) => (value === 1 ? 1 : 0))
 const asSent: Reader<unknown> = (value) => value
 
 const readApplication = record({
@@ -78,7 +77,8 @@ const readApplication = record({
   issuedTime: trimmedText,
   closeReason: trimmedText,
   remark: trimmedText,
-  canInvoice,
+  /** 1 when another one is allowed: only the number says so, and only where it is absent the order's counts */
+  canInvoice: optional((value) => (value === 1 ? 1 : 0)),
   /** the issued files, in several forms */
   invoiceFile: asSent,
 })
@@ -108,23 +108,7 @@ export interface InvoiceApplyRequest {
   userEmail: string
 }
 
-/** The part of an order that the invoice is for, as far as its page shows it. */
-const readInvoicedOrder = record({
-  id: text,
-  orderId: text,
-  subOrderId: text,
-  subOrderNo: trimmedText,
-  shopId: trimmedText,
-  shopName: trimmedText,
-  supplierName: trimmedText,
-  orderStatusText: trimmedText,
-  createdTime: trimmedText,
-  canInvoice,
-  items: list(
-    record({ id: text, skuId: text, skuImage: text, spuName: trimmedText, skuSpec: trimmedText, unitPrice: number }),
-  ),
-})
-const readDetail = record({ application: orNull(readApplication), order: orNull(readInvoicedOrder) })
+const readDetail = record({ application: orNull(readApplication), order: orNull(readOrder) })
 export type InvoiceDetail = Read<typeof readDetail>
 
 // What the buyer sends is quiet: while nobody knows whether it arrived, the caller looks before it speaks of a failure.

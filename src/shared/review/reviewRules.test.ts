@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { strictNumber } from '@/base/records'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { readOrderItem } from '@/shared/order/orders'
 import { getItemReviewEntry, normalizeReviewImage, toReviewOrderItem, validateReviewContent } from './reviewRules'
@@ -13,7 +14,11 @@ test.each([
   [1, '0', '', true],
   [0, 0, '', true],
 ])('canReview %j with status %j: "%s"', (canReview, reviewStatus, text, disabled) => {
-  expect(getItemReviewEntry(canReview, reviewStatus)).toMatchObject({ text, disabled, visible: text !== '' })
+  expect(getItemReviewEntry(canReview, strictNumber(reviewStatus))).toMatchObject({
+    text,
+    disabled,
+    visible: text !== '',
+  })
 })
 
 test('a review has 10 to 500 characters', () => {

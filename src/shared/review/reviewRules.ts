@@ -1,7 +1,6 @@
 import { formatPrice } from '@/base/format'
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
 import { resolveContentMediaUrl } from '@/base/media/cdn'
-import { toFiniteNumber, toNumberOrNull, toText, toTrimmedText } from '@/base/values'
 import type { OrderItem } from '@/shared/order/orders'
 import type { ReviewSummary } from './reviews'
 
@@ -15,7 +14,7 @@ export interface ReviewEntryState {
 }
 export const HIDDEN_REVIEW_ENTRY: ReviewEntryState = { visible: false, text: '', disabled: true, kind: null }
 
-export function getItemReviewEntry(canReview: unknown, reviewStatus: unknown): ReviewEntryState {
+export function getItemReviewEntry(canReview: number | undefined, reviewStatus: number | undefined): ReviewEntryState {
   if (reviewStatus === 2) return { visible: true, text: '已评价', disabled: true, kind: 'completed' }
   if (canReview !== 1) return HIDDEN_REVIEW_ENTRY
   if (reviewStatus === 0) return { visible: true, text: '评价', disabled: false, kind: 'submit' }
@@ -47,8 +46,8 @@ export function normalizeReviewImage(value: unknown, fallback = IMAGE_PLACEHOLDE
 }
 
 /** The share of good reviews in percent, without the sign. */
-export function formatGoodRate(summary: Pick<ReviewSummary, 'goodRate'> | null | undefined): string {
-  const rate = toNumberOrNull(summary?.goodRate) ?? 0
+export function formatGoodRate(summary: Pick<ReviewSummary, 'goodRate'> | undefined): string {
+  const rate = summary?.goodRate ?? 0
   return Number.isInteger(rate) ? String(rate) : rate.toFixed(1)
 }
 
@@ -67,15 +66,15 @@ export interface ReviewOrderItem {
 }
 
 export function toReviewOrderItem(item: OrderItem): ReviewOrderItem {
-  const price = toFiniteNumber(item.unitPrice)
+  const { unitPrice: price = 0 } = item
   return {
-    id: toText(item.id),
+    id: item.id,
     image: normalizeReviewImage(item.skuImage),
-    name: toTrimmedText(item.spuName) || '商品信息',
-    spec: toTrimmedText(item.skuSpec),
+    name: item.spuName || '商品信息',
+    spec: item.skuSpec,
     price,
     priceText: formatPrice(price),
-    quantity: Math.max(0, toFiniteNumber(item.quantity)),
+    quantity: Math.max(0, item.quantity),
     reviewStatus: item.reviewStatus,
     canReview: item.canReview,
     raw: item,

@@ -1,53 +1,71 @@
-import { listOf, type PageQuery, type ServerPage } from '@/base/lists/paging'
+import { pageOf, type PageQuery, type ServerPage } from '@/base/lists/paging'
+import {
+  flag,
+  list,
+  number,
+  numberOr,
+  record,
+  required,
+  strictNumber,
+  text,
+  trimmedText,
+  type Read,
+} from '@/base/records'
 import { httpClient, optionalLogin, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 
-export interface ProductReview {
-  id: string
-  isAnonymous?: number
-  buyerAvatar?: string
-  buyerName?: string
-  score?: number
-  createdTime?: string
-  content?: string
-  images?: string[]
-  hasAdditional?: number
-  additionalContent?: string
-  additionalImages?: string[]
-  replyContent?: string
+/** Pictures are object keys or addresses. */
+const reviewFields = {
+  id: text,
+  isAnonymous: flag,
+  buyerAvatar: text,
+  buyerName: trimmedText,
+  score: numberOr(0),
+  createdTime: text,
+  content: text,
+  images: list(text),
+  hasAdditional: flag,
+  additionalContent: text,
+  additionalImages: list(text),
+  replyContent: text,
 }
-export interface ReviewTag {
-  tag: string
-  tagType: string
-  count: number
-}
-export interface ReviewSummary {
-  total: number
+export const readProductReview = record(reviewFields)
+export type ProductReview = Read<typeof readProductReview>
+
+const readSummary = record({
+  total: numberOr(0),
   /** percent */
-  goodRate: number
-  tags: ReviewTag[]
-}
-/** A review as its writer sees it. */
-export interface BuyerReview extends ProductReview {
-  orderItemId: string
-  spuId: string
-  spuName?: string
-  skuSpec?: string
-  productImage?: string
+  goodRate: numberOr(0),
+  tags: list(record({ tag: text, tagType: text, count: numberOr(0) })),
+})
+export type ReviewSummary = Read<typeof readSummary>
+
+const readBuyerReview = record({
+  ...reviewFields,
+  orderItemId: text,
+  spuId: text,
+  spuName: trimmedText,
+  skuSpec: trimmedText,
+  productImage: text,
   /** 1 passed */
-  auditStatus?: number
-  auditStatusText?: string
-  auditReason?: string
-  additionalTime?: string
-  canAdditionalReview?: number
-}
-export interface ReviewDetail {
-  spuName?: string
-  productImage?: string
-  skuSpec?: string
-  content?: string
-  images?: string[]
-}
+  auditStatus: number,
+  auditStatusText: text,
+  auditReason: text,
+  additionalTime: text,
+  canAdditionalReview: strictNumber,
+})
+/** A review as its writer sees it. */
+export type BuyerReview = Read<typeof readBuyerReview>
+
+const readReviewDetail = record({
+  spuName: trimmedText,
+  productImage: text,
+  skuSpec: trimmedText,
+  content: text,
+  images: list(text),
+})
+export type ReviewDetail = Read<typeof readReviewDetail>
+
 export interface ReviewSubmitRequest {
   orderItemId: string
   scoreQuality: number
@@ -65,7 +83,7 @@ export interface AdditionalReviewRequest {
   additionalImages?: string[]
 }
 
-export function fetchProductReviewPage(query: {
+export async function fetchProductReviewPage(query: {
   pageNum: number
   pageSize: number
   spuId: string
@@ -73,11 +91,11 @@ export function fetchProductReviewPage(query: {
 }): Promise<ServerPage<ProductReview>> {
   const { pageNum, pageSize, spuId, tagType } = query
   const body = { pageNum, pageSize, count: true, spuId, tagType: tagType || undefined }
-  return httpClient.post(`${families.reviews}/product/page`, body, optionalLogin)
+  return pageOf(readProductReview)(await httpClient.post(`${families.reviews}/product/page`, body, optionalLogin))
 }
 
-export function fetchProductReviewSummary(spuId: string): Promise<ReviewSummary> {
-  return httpClient.get(`${families.reviews}/product/summary`, { spuId }, optionalLogin)
+export async function fetchProductReviewSummary(spuId: string): Promise<ReviewSummary> {
+  return required(readSummary)(await httpClient.get(`${families.reviews}/product/summary`, { spuId }, optionalLogin))
 }
 
 export function createReview(body: ReviewSubmitRequest): Promise<unknown> {
@@ -88,14 +106,14 @@ export function createAdditionalReview(body: AdditionalReviewRequest): Promise<u
   return httpClient.post(`${families.reviews}/createAdditional`, body, quiet)
 }
 
-export function getReviewDetail(orderItemId: string): Promise<ReviewDetail> {
-  return httpClient.get(`${families.reviews}/detail`, { orderItemId }, quiet)
+export async function getReviewDetail(orderItemId: string): Promise<ReviewDetail> {
+  return required(readReviewDetail)(await httpClient.get(`${families.reviews}/detail`, { orderItemId }, quiet))
 }
 
 export async function getSubOrderReviews(subOrderId: string): Promise<BuyerReview[]> {
-  return listOf(await httpClient.get<BuyerReview[] | null>(`${families.reviews}/subOrder`, { subOrderId }, quiet))
+  return list(readBuyerReview)(await httpClient.get(`${families.reviews}/subOrder`, { subOrderId }, quiet))
 }
 
-export function getMyReviewPage(query: PageQuery): Promise<ServerPage<BuyerReview>> {
-  return httpClient.post(`${families.reviews}/myPage`, query, quiet)
+export async function getMyReviewPage(query: PageQuery): Promise<ServerPage<BuyerReview>> {
+  return pageOf(readBuyerReview)(await httpClient.post(`${families.reviews}/myPage`, query, quiet))
 }

@@ -1,7 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
-import { toNumberOrNull } from '@/base/values'
+import type { ServerPage } from '@/base/lists/paging'
 import { log } from '@/host/log'
 import { fetchProductReviewPage, fetchProductReviewSummary, type ProductReview, type ReviewSummary } from './reviews'
 
@@ -20,6 +19,8 @@ export function useProductReviews({ pageSize = 10 } = {}) {
   const loadMoreFailed = ref(false)
   const hasMore = ref(false)
   let page = 1
+  /** rows of the loaded pages, with the empty ones that are not shown */
+  let received = 0
 
   const summaryLoads = newestWins()
   const reviewLoads = newestWins()
@@ -59,11 +60,11 @@ export function useProductReviews({ pageSize = 10 } = {}) {
     }
   }
 
-  function isMoreAfter(pageNum: number, answer: { pages?: unknown; total?: unknown }, received: number): boolean {
-    const pages = toNumberOrNull(answer.pages)
-    if (pages !== null && pages > 0) return pageNum < pages
-    const total = toNumberOrNull(answer.total)
-    return total === null ? received >= pageSize : reviews.value.length < total
+  function isMoreAfter(pageNum: number, { list, leftOut = 0, pages = 0, total }: ServerPage<ProductReview>): boolean {
+    const rows = list.length + leftOut
+    received = pageNum === 1 ? rows : received + rows
+    if (pages > 0) return pageNum < pages
+    return total === undefined ? rows >= pageSize : received < total
   }
 
   async function loadPage(pageNum: number) {
@@ -77,9 +78,8 @@ export function useProductReviews({ pageSize = 10 } = {}) {
     try {
       const answer = await fetchProductReviewPage({ pageNum, pageSize, spuId: spuId.value, tagType: tagType.value })
       if (!isNewest()) return
-      const received = listOf(answer?.list)
-      reviews.value = isFirst ? received : [...reviews.value, ...received]
-      hasMore.value = isMoreAfter(pageNum, answer ?? {}, received.length)
+      reviews.value = isFirst ? answer.list : [...reviews.value, ...answer.list]
+      hasMore.value = isMoreAfter(pageNum, answer)
       page = pageNum
     } catch (failure) {
       log('error', '[ProductReviews] 获取商品评价失败:', failure)

@@ -1,12 +1,9 @@
-import { toTrimmedText } from '@/base/values'
 import type { BusinessTag, CertificationApplication } from './certification'
 
 /** Values and labels stand once each; the first one wins. */
-export function cleanBusinessTags(tags: readonly Partial<BusinessTag>[]): BusinessTag[] {
+export function cleanBusinessTags(tags: readonly BusinessTag[]): BusinessTag[] {
   const cleaned: BusinessTag[] = []
-  for (const tag of tags) {
-    const val = toTrimmedText(tag.val)
-    const label = toTrimmedText(tag.label)
+  for (const { val, label } of tags) {
     const isTaken = cleaned.some((one) => one.val === val || one.label === label)
     if (val && label && !isTaken) cleaned.push({ val, label })
   }
@@ -17,15 +14,14 @@ type TagFields = Pick<CertificationApplication, 'businessTags' | 'businessTagNam
 
 /** What an earlier application chose, as far as it is still offered: by its value, else by its name. */
 export function preferredTagValue({ businessTags, businessTagNames }: TagFields, offered: BusinessTag[]): string {
-  const byValue = businessTags?.find((val) => offered.some((tag) => tag.val === val))
+  const byValue = businessTags.find((val) => offered.some((tag) => tag.val === val))
   const byName = businessTagNames
-    ?.map((label) => offered.find((tag) => tag.label === label)?.val)
+    .map((label) => offered.find((tag) => tag.label === label)?.val)
     .find((val) => val !== undefined)
   return byValue ?? byName ?? ''
 }
 
 export function tagNamesOf({ businessTags, businessTagNames }: TagFields, offered: BusinessTag[]): string[] {
-  const told = (businessTagNames ?? []).filter(Boolean)
-  if (told.length) return told
-  return (businessTags ?? []).flatMap((val) => offered.find((tag) => tag.val === val)?.label ?? [])
+  if (businessTagNames.length) return businessTagNames
+  return businessTags.flatMap((val) => offered.find((tag) => tag.val === val)?.label ?? [])
 }

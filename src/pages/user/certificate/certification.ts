@@ -1,33 +1,37 @@
+import { list, number, record, required, orNull, text, trimmedText, type Read } from '@/base/records'
 import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
-import { toText } from '@/base/values'
 import { families } from '@/config/families'
-import type { CertStatus } from '@/shared/account/profile'
 
-export interface CertificationStatus {
-  status: CertStatus
-  statusDesc?: string
-}
+const readStatus = record({
+  /** the buyer's: 0 to 3, or a later one */
+  status: number,
+  statusDesc: text,
+})
+export type CertificationStatus = Read<typeof readStatus>
+
 /** Each picture comes as its object key and, named with "show", as an address. */
-export interface CertificationApplication {
-  id: string
-  shopName?: string
-  businessAddress?: string
-  businessTags?: string[]
-  businessTagNames?: string[]
-  businessLicenseImage?: string
-  showBusinessLicenseImage?: string
-  legalPersonIdPortraitImage?: string
-  showLegalPersonIdPortraitImage?: string
-  legalPersonIdEmblemImage?: string
-  showLegalPersonIdEmblemImage?: string
-  storefrontImage?: string
-  showStorefrontImage?: string
+export const normalizeCertificationRecord = record({
+  id: text,
+  shopName: text,
+  businessAddress: text,
+  businessTags: list(text),
+  businessTagNames: list(text),
+  businessLicenseImage: text,
+  showBusinessLicenseImage: text,
+  legalPersonIdPortraitImage: text,
+  showLegalPersonIdPortraitImage: text,
+  legalPersonIdEmblemImage: text,
+  showLegalPersonIdEmblemImage: text,
+  storefrontImage: text,
+  showStorefrontImage: text,
   /** 0 pending, 1 approved, 2 rejected */
-  status?: number
-  statusDesc?: string
-  submittedTime?: string
-  rejectReason?: string
-}
+  status: number,
+  statusDesc: text,
+  submittedTime: text,
+  rejectReason: text,
+})
+export type CertificationApplication = Read<typeof normalizeCertificationRecord>
+
 export interface CertificationSubmitRequest {
   shopName: string
   businessAddress: string
@@ -38,36 +42,25 @@ export interface CertificationSubmitRequest {
   legalPersonIdEmblemImage: string
   storefrontImage: string
 }
-export interface CertificationSubmitResult {
-  id: string
-  statusDesc?: string
-  submittedTime?: string
-}
-export interface BusinessTag {
-  val: string
-  label: string
-}
+const readSubmitResult = record({ id: text, statusDesc: text, submittedTime: text })
+export type CertificationSubmitResult = Read<typeof readSubmitResult>
 
-export function normalizeCertificationRecord<T extends { id?: unknown }>(record: T): T & { id: string } {
-  return { ...record, id: toText(record.id) }
-}
+const readTag = record({ val: trimmedText, label: trimmedText })
+export type BusinessTag = Read<typeof readTag>
 
-export function getCertificationStatus(options?: RequestOptions): Promise<CertificationStatus> {
-  return httpClient.get(`${families.certification}/getStatus`, undefined, options)
+export async function getCertificationStatus(options?: RequestOptions): Promise<CertificationStatus> {
+  return required(readStatus)(await httpClient.get(`${families.certification}/getStatus`, undefined, options))
 }
 
 export async function getCertificationDetail(options?: RequestOptions): Promise<CertificationApplication | null> {
-  const path = `${families.certification}/getDetail`
-  const record = await httpClient.get<CertificationApplication | null>(path, undefined, options)
-  return record ? normalizeCertificationRecord(record) : null
+  const answer = await httpClient.get(`${families.certification}/getDetail`, undefined, options)
+  return orNull(normalizeCertificationRecord)(answer)
 }
 
 export async function submitCertification(body: CertificationSubmitRequest): Promise<CertificationSubmitResult> {
-  return normalizeCertificationRecord(
-    await httpClient.post<CertificationSubmitResult>(`${families.certification}/submit`, body, quiet),
-  )
+  return readSubmitResult(await httpClient.post(`${families.certification}/submit`, body, quiet))
 }
 
-export function listBusinessTags(): Promise<BusinessTag[]> {
-  return httpClient.get(`${families.tags}/business-tags`)
+export async function listBusinessTags(): Promise<BusinessTag[]> {
+  return list(readTag)(await httpClient.get(`${families.tags}/business-tags`))
 }

@@ -1,13 +1,11 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
 import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
 import { quiet } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showError } from '@/base/request/showError'
-import { toText } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
@@ -17,6 +15,7 @@ import {
   getCertificationDetail,
   getCertificationStatus,
   listBusinessTags,
+  normalizeCertificationRecord,
   submitCertification,
   type BusinessTag,
   type CertificationApplication,
@@ -26,6 +25,7 @@ import {
 
 const UNVERIFIED = 0
 const PENDING = 1
+const APPROVED = 2
 const REJECTED = 3
 /** what an application's own status is for each status of the buyer */
 const applicationStatuses: Partial<Record<CertStatus, number>> = { 1: 0, 2: 1, 3: 2 }
@@ -46,8 +46,8 @@ const paper = (noun: string) => usePrivateImageUploads({ scene: 'certification',
 /** After a lost answer: an application that arrived has changed the buyer's status. */
 async function findSubmitted(): Promise<CertificationSubmitResult | undefined> {
   const { status } = await getCertificationStatus(quiet)
-  if (status === UNVERIFIED || status === REJECTED) return undefined
-  return (await getCertificationDetail(quiet)) ?? { id: '' }
+  if (status !== PENDING && status !== APPROVED) return undefined
+  return (await getCertificationDetail(quiet)) ?? { id: '', statusDesc: '', submittedTime: '' }
 }
 
 /** The certification of the buyer's shop: its state, and the application with its private papers. */
@@ -81,7 +81,7 @@ export function useBuyerCertification() {
     tagsLoading.value = true
     tagsError.value = ''
     try {
-      const tags = cleanBusinessTags(listOf(await listBusinessTags()))
+      const tags = cleanBusinessTags(await listBusinessTags())
       if (!isNewest()) return
       businessTags.value = tags
       if (!tags.length) tagsError.value = '暂无可用经营标签'
@@ -103,8 +103,8 @@ export function useBuyerCertification() {
 
   function showPapers(record: CertificationApplication): void {
     const { businessLicenseImage, legalPersonIdPortraitImage, legalPersonIdEmblemImage, storefrontImage } = record
-    const show = (upload: typeof storefrontUpload, objectKey?: string, previewUrl?: string) =>
-      upload.setInitialImageItems([{ objectKey: toText(objectKey), previewUrl: toText(previewUrl) }])
+    const show = (upload: typeof storefrontUpload, objectKey: string, previewUrl: string) =>
+      upload.setInitialImageItems([{ objectKey, previewUrl }])
     show(businessLicenseUpload, businessLicenseImage, record.showBusinessLicenseImage)
     show(portraitIdUpload, legalPersonIdPortraitImage, record.showLegalPersonIdPortraitImage)
     show(emblemIdUpload, legalPersonIdEmblemImage, record.showLegalPersonIdEmblemImage)
@@ -113,8 +113,8 @@ export function useBuyerCertification() {
 
   function fillForm(record: CertificationApplication): void {
     takeAnswer({
-      shopName: toText(record.shopName),
-      businessAddress: toText(record.businessAddress),
+      shopName: record.shopName,
+      businessAddress: record.businessAddress,
       selectedTagValue: preferredTagValue(record, businessTags.value),
     })
   }
@@ -156,10 +156,11 @@ export function useBuyerCertification() {
     statusLoading.value = true
     statusError.value = undefined
     try {
-      const { status } = await getCertificationStatus()
+      const answer = await getCertificationStatus()
       if (!isNewest()) return
-      if (![0, 1, 2, 3].includes(status)) {
-        log('error', '[BuyerCertification] 收到未知认证状态:', status)
+      const status = ([0, 1, 2, 3] as const).find((known) => known === answer.status)
+      if (status === undefined) {
+        log('error', '[BuyerCertification] 收到未知认证状态:', answer.status)
         throw new Error('认证状态异常')
       }
       certificationStatus.value = status
@@ -239,8 +240,8 @@ export function useBuyerCertification() {
       form.value.isRejectedEditing = false
       endDraft()
       detailError.value = ''
-      const businessTagNames = tagNamesOf(request, businessTags.value)
-      detail.value = { ...request, businessTagNames, ...result, status: 0 }
+      const sent = normalizeCertificationRecord({ ...request, ...result, status: 0 })
+      detail.value = { ...sent, businessTagNames: tagNamesOf(sent, businessTags.value) }
       invalidatePageRefresh(USER_PAGE)
       toast({ title: '提交成功，请等待平台审核', icon: 'success' })
       await loadDetail()

@@ -1,15 +1,14 @@
 import { computed, ref, watch } from 'vue'
 import type { PageQuery, PageResult } from '@/base/lists/paging'
 import { usePagination } from '@/base/lists/usePagination'
-import { toTrimmedId } from '@/base/values'
 
 const PAGE_SIZE = 10
 
 interface FavoriteListOptions<T> {
   fetchPage: (query: PageQuery, keyword: string) => Promise<PageResult<T>>
-  getKey: (item: T) => unknown
+  getKey: (item: T) => string
   /** what a removal is asked for */
-  getId: (item: T) => unknown
+  getId: (item: T) => string
   /** false: the buyer has taken it off, here or on another page */
   isFavorite: (item: T) => boolean
   /** false when it still is a favourite */
@@ -80,14 +79,14 @@ export function useFavoriteList<T>({ fetchPage, getKey, getId, isFavorite, takeO
     },
 
     async remove(item: T): Promise<boolean> {
-      const id = toTrimmedId(getId(item))
+      const id = getId(item)
       if (!id || removingIds.value.includes(id)) return false
       removingIds.value = [...removingIds.value, id]
       const isOff = await takeOff(id).finally(() => {
         removingIds.value = removingIds.value.filter((one) => one !== id)
       })
       if (isOff) {
-        pages.removeItems((one) => toTrimmedId(getId(one)) === id)
+        pages.removeItems((one) => getId(one) === id)
         void fillUp()
       }
       return isOff

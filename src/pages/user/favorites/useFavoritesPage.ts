@@ -51,7 +51,6 @@ export function useFavoritesPage() {
     const sorted = [...products.list.value].sort((a, b) => sign * (timeOf(a) - timeOf(b)))
     return sorted.map((one): ProductSummary => ({
       ...one,
-      spuName: one.spuName ?? '',
       skus: [],
       shopScore: one.avgScore,
     }))

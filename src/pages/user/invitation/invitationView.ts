@@ -1,4 +1,3 @@
-import { toText, toTrimmedText } from '@/base/values'
 import type { InvitedUser } from '@/shared/account/profile'
 
 /** How the bytes of each kind of picture begin in Base64. */
@@ -10,8 +9,7 @@ const beginnings: [beginning: string, type: string][] = [
 ]
 
 /** The server sends the code's picture as a data URL or as its bare bytes. Throws when it is none. */
-export function toImageDataUrl(value: unknown): string {
-  const text = toTrimmedText(value)
+export function toImageDataUrl(text: string): string {
   const [, named = '', rest] = /^data:image\/(png|jpe?g|gif|webp);base64,(.*)$/is.exec(text) ?? []
   const data = (rest ?? text).replace(/\s/g, '')
   const type = named.toLowerCase().replace('jpg', 'jpeg') || beginnings.find(([start]) => data.startsWith(start))?.[1]
@@ -19,11 +17,11 @@ export function toImageDataUrl(value: unknown): string {
   return `data:image/${type};base64,${data}`
 }
 
-export const invitedUserKey = ({ phone, createdTime }: InvitedUser): string => `${toText(phone)}|${toText(createdTime)}`
+export const invitedUserKey = ({ phone, createdTime }: InvitedUser): string => `${phone}|${createdTime}`
 
 /** To the second, as the server's clock shows it. */
-export function formatInvitationTime(value: unknown): string {
-  return /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d/.exec(toText(value).trim().replace('T', ' '))?.[0] ?? '--'
+export function formatInvitationTime(time: string): string {
+  return /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d/.exec(time.replace('T', ' '))?.[0] ?? '--'
 }
 
 const certificationTags: Record<number, [label: string, tone: string]> = {
@@ -33,7 +31,10 @@ const certificationTags: Record<number, [label: string, tone: string]> = {
   3: ['已驳回', 'failed'],
 }
 
-export function certificationTagOf({ certStatus, certStatusName }: InvitedUser): { label: string; tone: string } {
+export function certificationTagOf({
+  certStatus,
+  certStatusName,
+}: Pick<InvitedUser, 'certStatus' | 'certStatusName'>): { label: string; tone: string } {
   const [label, tone] = certificationTags[certStatus ?? -1] ?? ['状态未知', 'default']
-  return { label: toTrimmedText(certStatusName) || label, tone }
+  return { label: certStatusName || label, tone }
 }

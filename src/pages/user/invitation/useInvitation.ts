@@ -3,7 +3,6 @@ import { newestWins } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { isHandledAuthError } from '@/base/login/authError'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { toFiniteNumber } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageEnd, onPageLoad, onSystemBack } from '@/host/pages'
 import { loading, toast } from '@/host/ui'
@@ -45,8 +44,8 @@ export function useInvitation() {
   const users = usePagination<InvitedUser>(
     async ({ page, size }) => {
       const answer = await listInvitedUsers({ pageNum: page, pageSize: size, count: true })
-      total.value = Math.max(0, toFiniteNumber(answer.total, total.value ?? 0))
-      return { list: answer.list, total: total.value }
+      total.value = Math.max(0, answer.total ?? total.value ?? 0)
+      return { ...answer, total: total.value }
     },
     { immediate: false, getItemKey: invitedUserKey },
   )

@@ -1,10 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
-import { listOf } from '@/base/lists/paging'
 import { isHandledAuthError } from '@/base/login/authError'
 import { sendOnce } from '@/base/request/sendOnce'
 import { isSmsCode } from '@/base/validation'
-import { toText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
@@ -28,8 +26,8 @@ const reasons: [pattern: RegExp, text: string][] = [
 ]
 
 /** What the buyer has to settle first. */
-export function blockerMessage(blockers: readonly unknown[]): string {
-  const found = reasons.filter(([pattern]) => blockers.some((code) => pattern.test(toText(code))))
+export function blockerMessage(blockers: readonly string[]): string {
+  const found = reasons.filter(([pattern]) => blockers.some((code) => pattern.test(code)))
   if (!found.length) return '当前账号暂不满足注销条件，请先完成未处理事项后再试。'
   return `当前暂不能注销：${found.map(([, text]) => text).join('、')}。`
 }
@@ -59,12 +57,7 @@ export function useAccountCancellation() {
     isChecking.value = true
     checkFailure.value = undefined
     try {
-      const { cancellable, blockers, latestAftersaleDeadline } = await checkAccountCancellation()
-      eligibility.value = {
-        cancellable: cancellable === 1 ? 1 : 0, // only the number is a yes
-        blockers: listOf(blockers),
-        latestAftersaleDeadline: toText(latestAftersaleDeadline),
-      }
+      eligibility.value = await checkAccountCancellation()
     } catch (failure) {
       checkFailure.value = failure
       log('warn', '[account-cancellation] 资格检查失败:', failure)
