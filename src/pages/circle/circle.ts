@@ -1,39 +1,50 @@
+import { flag, list, record, required, text, type Read } from '@/base/records'
 import { httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 
-export interface CircleFeedItem {
-  id: string
-  /** a circle to join, a person to follow, an offer with a price; anything else is a post */
-  type?: string
-  badge?: string
-  avatarGroup?: string[]
-  membersText?: string
-  dailyText?: string
-  actionText?: string
-  coverUrl?: string
-  heroText?: string
-  followerText?: string
-  visualHeight?: 'short' | 'middle' | 'tall'
-  isVideo?: boolean
-  title?: string
-  subtitle?: string
-  priceText?: string
-  originPriceText?: string
-  sellerAvatarText?: string
-  sellerName?: string
-  isLiked?: boolean
-  likeText?: string
-  isFollowed?: boolean
-  author?: { id: string; name?: string; avatar?: string; isFollowed?: boolean }
-}
-export interface CircleFeedPage {
-  columns: CircleFeedItem[][]
-  cursor: string
-  hasMore: boolean
-}
+const HEIGHTS = ['short', 'middle', 'tall'] as const
 
-export function fetchCircleFeed(query: { channel: string; cursor: string; size: number }): Promise<CircleFeedPage> {
-  return httpClient.get(`${families.circle}/feed`, query, quiet)
+const readItem = record({
+  id: text,
+  /** a circle to join, a person to follow, an offer with a price; anything else is a post */
+  type: text,
+  badge: text,
+  avatarGroup: list(text),
+  membersText: text,
+  dailyText: text,
+  actionText: text,
+  coverUrl: text,
+  heroText: text,
+  followerText: text,
+  visualHeight: (value) => HEIGHTS.find((height) => height === value) ?? 'short',
+  isVideo: flag,
+  title: text,
+  subtitle: text,
+  priceText: text,
+  originPriceText: text,
+  sellerAvatarText: text,
+  sellerName: text,
+  isLiked: flag,
+  likeText: text,
+  isFollowed: flag,
+  author: record({ id: text, name: text, avatar: text, isFollowed: flag }),
+})
+export type CircleFeedItem = Read<typeof readItem>
+
+const readFeed = record({
+  /** left and right */
+  columns: (value) => [0, 1].map((side) => list(readItem)(Array.isArray(value) ? value[side] : [])),
+  cursor: text,
+  hasMore: flag,
+})
+export type CircleFeedPage = Read<typeof readFeed>
+
+export async function fetchCircleFeed(query: {
+  channel: string
+  cursor: string
+  size: number
+}): Promise<CircleFeedPage> {
+  return required(readFeed)(await httpClient.get(`${families.circle}/feed`, query, quiet))
 }
 
 export function followCircleUser(userId: string, followed: boolean): Promise<unknown> {

@@ -44,9 +44,9 @@ test('a like or follow shows at once and is taken back when refused', async () =
 
   backend.answers.follow = () => new Error('操作太快')
   await circle.followItemAuthor(item)
-  expect([item.isFollowed, item.author?.isFollowed, backend.toasts.at(-1)]).toEqual([false, false, '操作失败'])
+  expect([item.isFollowed, item.author.isFollowed, backend.toasts.at(-1)]).toEqual([false, false, '操作失败'])
 
-  await circle.followItemAuthor({ id: '9' })
+  await circle.followItemAuthor({ ...item, author: { ...item.author, id: '' } })
   expect(countOf('follow')).toBe(1)
 })
 

@@ -28,7 +28,7 @@ interface CircleChannelState {
 const emptyPage = (): CircleFeedPage => ({ columns: [[], []], cursor: '', hasMore: false })
 const joined = (old: CircleFeedPage, next: CircleFeedPage): CircleFeedPage => ({
   ...next,
-  columns: [0, 1].map((side) => [...(old.columns[side] ?? []), ...(next.columns?.[side] ?? [])]),
+  columns: [0, 1].map((side) => [...(old.columns[side] ?? []), ...(next.columns[side] ?? [])]),
 })
 
 /** Every channel keeps its cards while the page lives. */
@@ -106,7 +106,7 @@ export function useCircleHome() {
       if (active.value.data.hasMore && !active.value.loading) await fetchCurrentFeed()
     },
     likeItem(item: CircleFeedItem): Promise<void> {
-      const was = Boolean(item.isLiked)
+      const was = item.isLiked
       item.isLiked = !was
       return change(
         () => likeCirclePost(item.id, !was),
@@ -116,8 +116,8 @@ export function useCircleHome() {
     },
     async followItemAuthor(item: CircleFeedItem): Promise<void> {
       const { author } = item
-      if (!author?.id) return
-      const was = Boolean(item.isFollowed || author.isFollowed)
+      if (!author.id) return
+      const was = item.isFollowed || author.isFollowed
       const mark = (isFollowed: boolean) => (item.isFollowed = author.isFollowed = isFollowed)
       mark(!was)
       await change(

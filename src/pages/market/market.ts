@@ -1,67 +1,72 @@
 import { readCountedPage, type PageAnswer, type PageQuery, type PageResult } from '@/base/lists/paging'
+import { number, oneOf, optional, record, required, strictNumber, text, type Read } from '@/base/records'
 import { httpClient, optionalLogin, quiet } from '@/base/request/request'
-import { toNumberOrNull } from '@/base/values'
 import { families } from '@/config/families'
 
 /** 1 wanted, 2 for sale, 3 recommended */
 export type MarketPostType = 1 | 2 | 3
 
-interface MarketPostFields {
-  id: string
-  status?: number
-  title?: string
-  description?: string
-  coverImage?: string
-  userAvatar?: string
-  userNickname?: string
-  province?: string
-  city?: string
-  district?: string
-  provinceId?: string
-  cityId?: string
-  districtId?: string
-  detailAddress?: string
-  tradeAddress?: string
-  location?: string
-  publishedTime?: string
-  createdTime?: string
-}
-export interface MarketPost extends MarketPostFields {
+const readPostFields = record({
+  id: text,
+  /** of a wanted post: the budget */
+  salePrice: number,
+  status: number,
+  title: text,
+  description: text,
+  coverImage: text,
+  userAvatar: text,
+  userNickname: text,
+  province: text,
+  city: text,
+  district: text,
+  provinceId: optional(text),
+  cityId: optional(text),
+  districtId: optional(text),
+  detailAddress: text,
+  tradeAddress: text,
+  /** the place in one text, of older posts */
+  location: text,
+  contactPhone: text,
+  publishedTime: text,
+  createdTime: text,
+})
+const readRawFields = record({ type: oneOf(1, 3), images: readImages, phone: text })
+
+export interface MarketPost extends Read<typeof readPostFields> {
   type: MarketPostType
   /** addresses */
   images: string[]
-  /** of a wanted post: the budget */
-  salePrice?: number
-  contactPhone: string
 }
-type ServerMarketPost = MarketPostFields & {
-  type?: unknown
-  images?: unknown
-  salePrice?: unknown
-  contactPhone?: string
-  phone?: string
-}
-export interface MarketPostForm extends Omit<MarketPostFields, 'id' | 'status'> {
+export interface MarketPostForm {
   type: 1 | 2
+  title: string
+  description: string
   salePrice: number
-  images: string[]
   contactPhone: string
+  tradeAddress: string
+  province: string
+  city: string
+  district: string
+  provinceId?: string
+  cityId?: string
+  districtId?: string
+  detailAddress: string
+  images: string[]
+  coverImage?: string
 }
-export interface MarketMembershipStatus {
-  remainingFreeCount?: number | string | null
-  freeCount?: number | string | null
-  isVip?: number
-}
+
+const readMembership = record({ remainingFreeCount: number, freeCount: number, isVip: strictNumber })
+export type MarketMembershipStatus = Read<typeof readMembership>
 
 const postStatusLabels = ['草稿', '待审核', '已发布', '审核失败', '已下架'] as const
 export const MARKET_POST_STATUS_LABELS: Readonly<Record<number, string>> = { ...postStatusLabels }
 
-export function marketPostStatusLabel(status: unknown): string {
-  return MARKET_POST_STATUS_LABELS[Number(status)] ?? '未知状态'
+export function marketPostStatusLabel(status: number): string {
+  return MARKET_POST_STATUS_LABELS[status] ?? '未知状态'
 }
 
-export function marketPostTypeLabel(type: unknown): string {
-  return { 1: '求购', 3: '推荐' }[Number(type)] ?? '出售'
+export function marketPostTypeLabel(type: MarketPostType): string {
+  return { 1: '求购', 2: '出售', 3: '推荐' }[type]
 }
 
 const texts = (list: unknown): string[] =>
@@ -77,39 +82,36 @@ function readImages(images: unknown): string[] {
   }
 }
 
-export function normalizeMarketPost({ phone, ...post }: ServerMarketPost): MarketPost {
-  const images = readImages(post.images)
-  const type = Number(post.type)
+export function normalizeMarketPost(sent: unknown): MarketPost {
+  const post = readPostFields(sent)
+  const { type = 2, images, phone } = readRawFields(sent)
   return {
     ...post,
-    type: type === 1 || type === 3 ? type : 2,
+    type,
     images: images.length || !post.coverImage ? images : [post.coverImage],
-    salePrice: toNumberOrNull(post.salePrice) ?? undefined,
-    contactPhone: post.contactPhone || phone || '',
+    contactPhone: post.contactPhone || phone,
   }
 }
 
-export const toMarketPage = (answer: PageAnswer<ServerMarketPost>): PageResult<MarketPost> =>
+export const toMarketPage = (answer: PageAnswer<unknown>): PageResult<MarketPost> =>
   readCountedPage(answer, {}, normalizeMarketPost)
 
 export async function fetchMarketPosts(query: PageQuery & { type: MarketPostType }): Promise<PageResult<MarketPost>> {
-  return toMarketPage(
-    await httpClient.get<PageAnswer<ServerMarketPost>>(`${families.market}/findByPage`, query, optionalLogin),
-  )
+  return toMarketPage(await httpClient.get(`${families.market}/findByPage`, query, optionalLogin))
 }
 
 export async function fetchMarketPostDetail(id: string): Promise<MarketPost> {
-  return normalizeMarketPost(await httpClient.get<ServerMarketPost>(`${families.market}/detail`, { id }, optionalLogin))
+  return required(normalizeMarketPost)(await httpClient.get(`${families.market}/detail`, { id }, optionalLogin))
 }
 
-export function fetchMarketMembership(): Promise<MarketMembershipStatus> {
-  return httpClient.get(`${families.market}/getCurrent`, undefined, optionalLogin)
+export async function fetchMarketMembership(): Promise<MarketMembershipStatus> {
+  return required(readMembership)(await httpClient.get(`${families.market}/getCurrent`, undefined, optionalLogin))
 }
 
 export async function fetchMyMarketPosts(
   query: Partial<PageQuery> & { status?: number } = {},
 ): Promise<PageResult<MarketPost>> {
-  return toMarketPage(await httpClient.get<PageAnswer<ServerMarketPost>>(`${families.myMarket}/mine`, query, quiet))
+  return toMarketPage(await httpClient.get(`${families.myMarket}/mine`, query, quiet))
 }
 
 export async function createMarketPost(body: MarketPostForm): Promise<void> {

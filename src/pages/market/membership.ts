@@ -3,7 +3,6 @@ import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { promptLogin } from '@/base/login/authCoordinator'
 import { openPage } from '@/base/navigation/router'
 import { buildPageUrl } from '@/base/pagePath'
-import { toNumberOrNull } from '@/base/values'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
@@ -11,7 +10,7 @@ import { fetchMarketMembership, type MarketMembershipStatus, type MarketPostType
 import { clearMarketVipStatus, readMarketVipStatus, saveMarketVipStatus } from './marketVip'
 
 const freeCountOf = ({ remainingFreeCount, freeCount }: MarketMembershipStatus) =>
-  Math.max(0, Math.floor(toNumberOrNull(remainingFreeCount ?? freeCount) ?? 0))
+  Math.max(0, Math.floor(remainingFreeCount ?? freeCount ?? 0))
 
 /** How often this buyer may still post: free posts, or a membership. `logName` stands before failures in the log. */
 export function useMembership(logName: string) {

@@ -1,7 +1,8 @@
 import { formatDate } from '@/base/format'
 import { readCountedPage, type PageAnswer, type PageQuery, type PageResult } from '@/base/lists/paging'
+import { number, oneOf, record, required, text, type Read, type Reader } from '@/base/records'
 import { httpClient, optionalLogin, quiet } from '@/base/request/request'
-import { toNumberOrNull } from '@/base/values'
+import { toCanonicalIntegerText } from '@/base/values'
 import { families } from '@/config/families'
 
 export const JOB_TYPE_LABELS = { 1: '全职', 2: '兼职', 3: '临时', 4: '学徒', 5: '实习' } as const
@@ -34,29 +35,38 @@ export const MY_JOB_FILTERS = {
 } as const satisfies Record<string, { auditStatus?: number; publishStatus?: number }>
 export type MyJobFilter = keyof typeof MY_JOB_FILTERS
 
+/** A 0 or false in the place of a text says nothing either. */
+const words: Reader<string> = (value) => (value ? text(value) : '')
+const orNone =
+  <T>(read: Reader<T | undefined>): Reader<T | null> =>
+  (value) =>
+    read(value) ?? null
+
 /** Every text is there, empty when the server sent none; a number that is none is null. */
-export interface RecruitmentJob {
-  id: string
-  userId: string
-  jobTitle: string
-  jobType: RecruitmentJobType | null
-  salaryMin: number | null
-  salaryMax: number | null
-  salaryType: RecruitmentSalaryType | null
-  workAddress: string
-  hireCount: number | null
-  jobDescription: string
-  companyName: string
-  companyIntro: string
-  contactName: string
-  contactPhone: string
-  autoPublish: 0 | 1 | null
-  auditStatus: 0 | 1 | 2 | null
-  publishStatus: 0 | 1 | null
-  publishedTime: string
-  offlineTime: string
-  rejectReason: string
-  createdTime: string
+const readJobFields = record({
+  id: words,
+  userId: words,
+  jobTitle: words,
+  jobType: orNone(oneOf(1, 2, 3, 4, 5)),
+  salaryMin: orNone(number),
+  salaryMax: orNone(number),
+  salaryType: orNone(oneOf(1, 2, 3, 4)),
+  workAddress: words,
+  hireCount: orNone(number),
+  jobDescription: words,
+  companyName: words,
+  companyIntro: words,
+  contactName: words,
+  contactPhone: words,
+  autoPublish: orNone(oneOf(0, 1)),
+  auditStatus: orNone(oneOf(0, 1, 2)),
+  publishStatus: orNone(oneOf(0, 1)),
+  publishedTime: words,
+  offlineTime: words,
+  rejectReason: words,
+  createdTime: words,
+})
+export interface RecruitmentJob extends Read<typeof readJobFields> {
   jobTypeText: string
   salaryTypeText: string
   salaryText: string
@@ -65,7 +75,6 @@ export interface RecruitmentJob {
   displayStatusText: string
   hasKnownStatus: boolean
 }
-type ServerJob = Partial<Record<keyof RecruitmentJob, unknown>>
 
 export interface RecruitmentJobForm {
   jobTitle: string
@@ -82,15 +91,15 @@ export interface RecruitmentJobForm {
   contactPhone: string
   autoPublish: 0 | 1
 }
-/** Shown only through `toCanonicalIntegerText`. */
-export type RecruitmentStatistics = Partial<
-  Record<'totalCount' | 'pendingCount' | 'onlineCount' | 'offlineCount' | 'rejectedCount', number | string>
->
-
-function toAllowedNumber<T extends number>(value: unknown, allowed: readonly T[]): T | null {
-  const number = toNumberOrNull(value)
-  return allowed.find((one) => one === number) ?? null
-}
+/** Digits to show, "" for a count that is none. */
+const readStatistics = record({
+  totalCount: toCanonicalIntegerText,
+  pendingCount: toCanonicalIntegerText,
+  onlineCount: toCanonicalIntegerText,
+  offlineCount: toCanonicalIntegerText,
+  rejectedCount: toCanonicalIntegerText,
+})
+export type RecruitmentStatistics = Read<typeof readStatistics>
 
 /** The day of a time, however its date is written; "--" when there is none. */
 export function formatJobDate(time: string): string {
@@ -98,47 +107,21 @@ export function formatJobDate(time: string): string {
   return digits ? digits.slice(1).join('-') : formatDate(time.trim()) || '--'
 }
 
-export function normalizeRecruitmentJob(job: ServerJob): RecruitmentJob {
-  const text = (value: unknown) => (value ? String(value) : '')
-  const jobType = toAllowedNumber(job.jobType, [1, 2, 3, 4, 5])
-  const salaryType = toAllowedNumber(job.salaryType, [1, 2, 3, 4])
-  const salaryMin = toNumberOrNull(job.salaryMin)
-  const salaryMax = toNumberOrNull(job.salaryMax)
-  const auditStatus = toAllowedNumber(job.auditStatus, [0, 1, 2])
-  const publishStatus = toAllowedNumber(job.publishStatus, [0, 1])
-  const publishedTime = text(job.publishedTime)
+export function normalizeRecruitmentJob(sent: unknown): RecruitmentJob {
+  const job = readJobFields(sent)
+  const { jobType, salaryType, salaryMin, salaryMax } = job
   const statuses = Object.keys(displayStatuses) as RecruitmentDisplayStatus[]
   const displayStatus =
     statuses.find((name) => {
       const { audit, publish } = displayStatuses[name]
-      return audit === auditStatus && publish === publishStatus
+      return audit === job.auditStatus && publish === job.publishStatus
     }) ?? 'unknown'
   return {
-    id: text(job.id),
-    userId: text(job.userId),
-    jobTitle: text(job.jobTitle),
-    jobType,
-    salaryMin,
-    salaryMax,
-    salaryType,
-    workAddress: text(job.workAddress),
-    hireCount: toNumberOrNull(job.hireCount),
-    jobDescription: text(job.jobDescription),
-    companyName: text(job.companyName),
-    companyIntro: text(job.companyIntro),
-    contactName: text(job.contactName),
-    contactPhone: text(job.contactPhone),
-    autoPublish: toAllowedNumber(job.autoPublish, [0, 1]),
-    auditStatus,
-    publishStatus,
-    publishedTime,
-    offlineTime: text(job.offlineTime),
-    rejectReason: text(job.rejectReason),
-    createdTime: text(job.createdTime),
+    ...job,
     jobTypeText: jobType ? JOB_TYPE_LABELS[jobType] : '未知类型',
     salaryTypeText: salaryType ? SALARY_TYPE_LABELS[salaryType] : '未知结算',
     salaryText: salaryMin === null || salaryMax === null ? '--' : `${salaryMin}-${salaryMax}元`,
-    publishedDateText: formatJobDate(publishedTime),
+    publishedDateText: formatJobDate(job.publishedTime),
     displayStatus,
     displayStatusText: displayStatuses[displayStatus].text,
     hasKnownStatus: displayStatus !== 'unknown',
@@ -154,25 +137,25 @@ export function jobActionLabel(action: JobAction, displayStatus: RecruitmentDisp
   return { publish: '上架', offline: '下架', delete: '删除' }[action]
 }
 
-export const toJobPage = (answer: PageAnswer<ServerJob>): PageResult<RecruitmentJob> =>
+export const toJobPage = (answer: PageAnswer<unknown>): PageResult<RecruitmentJob> =>
   readCountedPage(answer, {}, normalizeRecruitmentJob)
 
-export function fetchMyJobStatistics(): Promise<RecruitmentStatistics | null> {
-  return httpClient.get(`${families.myJobs}/statistics`, undefined, quiet)
+export async function fetchMyJobStatistics(): Promise<RecruitmentStatistics> {
+  return readStatistics(await httpClient.get(`${families.myJobs}/statistics`, undefined, quiet))
 }
 
 export async function fetchPublicJobs(body: PageQuery & { keyword?: string }): Promise<PageResult<RecruitmentJob>> {
-  return toJobPage(await httpClient.post<PageAnswer<ServerJob>>(`${families.jobs}/jobs-public`, body, optionalLogin))
+  return toJobPage(await httpClient.post(`${families.jobs}/jobs-public`, body, optionalLogin))
 }
 
 export async function fetchJobDetail(id: string): Promise<RecruitmentJob> {
-  return normalizeRecruitmentJob(await httpClient.get<ServerJob>(`${families.jobs}/jobs-detail`, { id }, optionalLogin))
+  return required(normalizeRecruitmentJob)(await httpClient.get(`${families.jobs}/jobs-detail`, { id }, optionalLogin))
 }
 
 export async function fetchMyJobs(
   body: PageQuery & { auditStatus?: number; publishStatus?: number },
 ): Promise<PageResult<RecruitmentJob>> {
-  return toJobPage(await httpClient.post<PageAnswer<ServerJob>>(`${families.myJobs}/mine`, body, quiet))
+  return toJobPage(await httpClient.post(`${families.myJobs}/mine`, body, quiet))
 }
 
 export async function createJob(body: RecruitmentJobForm): Promise<void> {

@@ -1,6 +1,5 @@
 import { ref } from 'vue'
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
-import { toText } from '@/base/values'
 import { fetchMyMarketPosts, type MarketPost } from '../market'
 
 /** The buyer's own posts as his list last showed them: editing one needs no other request. */
@@ -16,5 +15,5 @@ export async function listOwnPosts(): Promise<MarketPost[]> {
 }
 
 export async function findOwnPost(id: string): Promise<MarketPost | undefined> {
-  return (await listOwnPosts()).find((post) => toText(post.id) === id)
+  return (await listOwnPosts()).find((post) => post.id === id)
 }

@@ -1,7 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { formatDate, parseDate } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
-import { toText } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
@@ -10,7 +9,7 @@ import { fetchMarketPostDetail, type MarketPost } from '../market'
 const DAY = 24 * 60
 
 /** How long ago something was put up; "" for a time that can't be read. */
-export function timeSince(published: string | undefined): string {
+export function timeSince(published: string): string {
   if (!published) return '刚刚'
   const minutes = Math.floor((now() - parseDate(published).getTime()) / 60_000)
   if (Number.isNaN(minutes)) return ''
@@ -48,8 +47,8 @@ export function useMarketDetail() {
     }
   }
 
-  onPageLoad((query) => {
-    id = toText(query.id)
+  onPageLoad(({ id: asked = '' }) => {
+    id = asked
     void load()
   })
 

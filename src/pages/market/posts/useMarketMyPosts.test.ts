@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { useBackend } from '@/base/request/testing'
 import { inPage, replaceHost } from '@/host/testing'
+import { normalizeMarketPost } from '../market'
 import { useMarketMyPosts } from './useMarketMyPosts'
 
 const { backend, countOf } = useBackend()
@@ -18,7 +19,7 @@ test('a changed post keeps its list on the screen; a deleted one leaves at once,
   await page.refresh()
   await loadMore()
   await loadMore()
-  const row = () => list.value[20] ?? { id: '', type: 2 as const, images: [], contactPhone: '' }
+  const row = () => list.value[20] ?? normalizeMarketPost({})
 
   const changing = page.openMyPostActions(row())
   backend.answers.status = () => void Object.assign(posts[20] ?? {}, { status: 4 })

@@ -4,7 +4,6 @@ import { promptLogin } from '@/base/login/authCoordinator'
 import { openPage } from '@/base/navigation/router'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showError } from '@/base/request/showError'
-import { toText } from '@/base/values'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { actionSheet, modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
@@ -34,7 +33,7 @@ export function useMarketMyPosts() {
       }),
     { immediate: false, stateKey: 'market-my-posts', ofBuyer: true, getItemKey: ({ id }) => id },
   )
-  watch(posts.list, (list) => list.forEach((post) => myMarketPostCache.set(toText(post.id), post)), { immediate: true })
+  watch(posts.list, (list) => list.forEach((post) => myMarketPostCache.set(post.id, post)), { immediate: true })
 
   function isLoginMissing(): boolean {
     if (user.isLoggedIn) return false
@@ -127,9 +126,8 @@ export function useMarketMyPosts() {
 
   async function openMyPostActions(post: MarketPost): Promise<void> {
     if (operationId.value !== undefined) return
-    const id = toText(post.id)
+    const { id, status } = post
     const edit = { text: '编辑', run: () => openPage('/pages/market/publish', { mode: 'edit', id }) }
-    const status = Number(post.status)
     const actions = [
       edit,
       ...(status === 2 ? [{ text: '取消发布', run: () => setStatus(id, 4) }] : []),

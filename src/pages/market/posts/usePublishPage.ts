@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { resolveContentMediaUrl } from '@/base/media/cdn'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { isCancelledOrGuarded, isPermissionError } from '@/base/permission'
@@ -6,7 +7,7 @@ import { chooseLocation } from '@/base/place/location'
 import { useLocation } from '@/base/place/useLocation'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showError } from '@/base/request/showError'
-import { toNumberOrNull, toText } from '@/base/values'
+import { toNumberOrNull } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -34,15 +35,15 @@ type Form = typeof emptyForm
 
 const toForm = (post: MarketPost): Form => ({
   type: post.type === 1 ? 1 : 2,
-  title: post.title ?? '',
-  description: post.description ?? '',
+  title: post.title,
+  description: post.description,
   price: post.salePrice ? post.salePrice.toFixed(2) : '',
   contactPhone: post.contactPhone,
-  tradeAddress: post.tradeAddress || post.location || post.detailAddress || '',
-  province: post.province ?? '',
-  city: post.city ?? '',
-  district: post.district ?? '',
-  detailAddress: post.detailAddress || post.location || '',
+  tradeAddress: post.tradeAddress || post.location || post.detailAddress,
+  province: post.province,
+  city: post.city,
+  district: post.district,
+  detailAddress: post.detailAddress || post.location,
 })
 
 /** In yuan, as it is sent; 0 for anything that is no price. */
@@ -72,7 +73,7 @@ export function usePublishPage() {
       const post = myMarketPostCache.get(id) ?? (await findOwnPost(id))
       if (!post) throw new Error('发布记录不存在')
       takeAnswer(toForm(post))
-      pictures.setInitialImages(post.images)
+      pictures.setInitialImages(post.images.map(resolveContentMediaUrl))
       resumeDraft(`market post ${id}`)
       edited.value = post
     } catch (failure) {
@@ -83,10 +84,10 @@ export function usePublishPage() {
     }
   }
 
-  onPageLoad(({ type, mode, id }) => {
+  onPageLoad(({ type, mode, id = '' }) => {
     if (type === '1' || type === '2') takeAnswer({ type: Number(type) as 1 | 2 })
-    isEditing.value = mode === 'edit' && Boolean(id)
-    if (isEditing.value) void loadMarketPostForEdit(toText(id))
+    isEditing.value = mode === 'edit' && id !== ''
+    if (isEditing.value) void loadMarketPostForEdit(id)
     else resumeDraft('market post')
   })
 
@@ -173,15 +174,15 @@ export function usePublishPage() {
 
   async function send(): Promise<void> {
     const sent = body()
-    const id = edited.value && toText(edited.value.id)
+    const id = edited.value?.id
     if (id) {
       // the same change may well go out twice
       await updateMarketPost({ ...sent, id })
       return void myMarketPostCache.delete(id)
     }
-    const before = new Set((await listOwnPosts()).map((post) => toText(post.id)))
+    const before = new Set((await listOwnPosts()).map((post) => post.id))
     const isSame = (post: MarketPost) =>
-      !before.has(toText(post.id)) && post.title === sent.title && post.description === sent.description
+      !before.has(post.id) && post.title === sent.title && post.description === sent.description
     await sendOnce(`market post ${JSON.stringify([sent.type, sent.title, sent.description])}`, {
       send: async () => {
         await createMarketPost(sent)

@@ -5,7 +5,6 @@ import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { readStorage, removeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
-import { toCanonicalIntegerText } from '@/base/values'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { acceptedLate, confirmJobAction } from '../jobActions'
@@ -43,12 +42,12 @@ export function useRecruitmentMine() {
   >
   const current = computed(() => lists[activeFilter.value])
 
-  const statistics = shallowRef<RecruitmentStatistics>({})
+  const statistics = shallowRef<RecruitmentStatistics>()
   const counts = newestWins()
   async function loadStatistics(): Promise<void> {
     const isNewest = counts.start()
-    const answer = await fetchMyJobStatistics().catch(() => null)
-    if (isNewest()) statistics.value = answer ?? {}
+    const answer = await fetchMyJobStatistics().catch(() => undefined)
+    if (isNewest()) statistics.value = answer
   }
 
   /** What has changed may belong to another tab now. */
@@ -98,7 +97,7 @@ export function useRecruitmentMine() {
     tabs: computed(() =>
       TABS.map(({ filter, text, count }) => ({
         key: filter,
-        label: `${text} ${toCanonicalIntegerText(statistics.value[count])}`.trim(),
+        label: `${text} ${statistics.value?.[count] ?? ''}`.trim(),
       })),
     ),
     current,
