@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createRuntimeConfigPoller } from './configPoller'
+import { createRuntimeConfigPoller, readRuntimeConfig } from './configPoller'
 import { names, Phone } from './testing'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -11,7 +11,7 @@ test.each([
   ['abc', 60],
   [undefined, 60],
 ])('an interval of %s asks again after %i s', async (pollIntervalSeconds, seconds) => {
-  const fetchConfig = vi.fn(async () => ({ enabled: true, pollIntervalSeconds }))
+  const fetchConfig = vi.fn(async () => readRuntimeConfig({ enabled: true, pollIntervalSeconds }))
   createRuntimeConfigPoller({ fetchConfig, applyConfig() {} }).start()
   await vi.advanceTimersByTimeAsync(seconds * 1000 - 1)
   expect(fetchConfig).toHaveBeenCalledTimes(1)

@@ -1,6 +1,6 @@
 import { oneAtATime } from '@/base/lateAnswers'
+import { number, record, required, type Read } from '@/base/records'
 import { httpClient } from '@/base/request/request'
-import { toFiniteNumber } from '@/base/values'
 import { after } from '@/host/clock'
 import { analytics, hasAnalyticsConsent } from './analytics'
 import { ANALYTICS_CONSENT_KEY } from './client'
@@ -8,19 +8,22 @@ import { detectAnalyticsPlatform } from './event'
 import { save } from './quietStorage'
 import { ANALYTICS_ENABLED_KEY, analyticsSettings } from './settings'
 
-interface AnalyticsRuntimeConfig {
-  /** set, whatever its form, means on */
-  enabled?: unknown
-  pollIntervalSeconds?: unknown
-}
+/** A network that asks for a login answers everything, with a page of its own: that is no configuration. */
+export const readRuntimeConfig = required(
+  record({
+    /** set, whatever its form, means on */
+    enabled: (value) => value,
+    pollIntervalSeconds: number,
+  }),
+)
+type AnalyticsRuntimeConfig = Read<typeof readRuntimeConfig>
 
 const DEFAULT_SECONDS = 60
 const MIN_SECONDS = 30
 const MAX_SECONDS = 3600
 
-function clampInterval(seconds: unknown): number {
-  return Math.min(MAX_SECONDS, Math.max(MIN_SECONDS, Math.trunc(toFiniteNumber(seconds, DEFAULT_SECONDS))))
-}
+const clampInterval = (seconds = DEFAULT_SECONDS): number =>
+  Math.min(MAX_SECONDS, Math.max(MIN_SECONDS, Math.trunc(seconds)))
 
 /** Asks at once and then again and again while the app is in use. A failed question changes nothing. */
 export function createRuntimeConfigPoller(o: {
@@ -60,14 +63,9 @@ export function createRuntimeConfigPoller(o: {
 export const analyticsConfigPoller = createRuntimeConfigPoller({
   async fetchConfig() {
     const { appKey, project, env, configEndpoint } = analyticsSettings
-    const config = await httpClient.get<AnalyticsRuntimeConfig | string | null>(
-      configEndpoint,
-      { appKey, project, env, platform: detectAnalyticsPlatform() },
-      { needAuth: false, needToast: false, skipNetworkWait: true, timeout: 3000 },
-    )
-    // a network that asks for a login answers everything, with a page of its own
-    if (typeof config !== 'object' || !config) throw new Error('no configuration')
-    return config
+    const query = { appKey, project, env, platform: detectAnalyticsPlatform() }
+    const options = { needAuth: false, needToast: false, skipNetworkWait: true, timeout: 3000 }
+    return readRuntimeConfig(await httpClient.get(configEndpoint, query, options))
   },
   applyConfig({ enabled }) {
     save(ANALYTICS_ENABLED_KEY, enabled)

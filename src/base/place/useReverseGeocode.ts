@@ -1,7 +1,7 @@
 import { ref } from 'vue'
+import { record, text, trimmedText } from '@/base/records'
 import { anonymous, httpClient } from '@/base/request/request'
 import { errorMessageOf } from '@/base/request/showError'
-import { toTrimmedText } from '@/base/values'
 import { buildEnv } from '@/config/buildEnv'
 import { log } from '@/host/log'
 
@@ -12,37 +12,35 @@ export interface ReverseGeocodeResult {
   street: string
   formattedAddress: string
 }
-interface RegeocodeAnswer {
-  /** "1" on success */
-  status?: string
-  info?: string
-  regeocode?: {
-    formatted_address?: unknown
-    addressComponent?: {
-      province?: unknown
-      /** an empty list where the city is the province */
-      city?: unknown
-      district?: unknown
-      township?: unknown
-      streetNumber?: { street?: unknown; number?: unknown }
-    }
-  }
-}
 
-export function parseRegeocodeResult(answer: RegeocodeAnswer): ReverseGeocodeResult | undefined {
-  const place = answer.regeocode?.addressComponent
-  if (answer.status !== '1' || !place) return undefined
-  const province = toTrimmedText(place.province)
-  const city = toTrimmedText(place.city) || province
-  const district = toTrimmedText(place.district)
-  if (!province || !district) return undefined
-  const { street, number } = place.streetNumber ?? {}
+/** Where the map service has nothing to say it sends an empty list for a text. */
+const readAnswer = record({
+  /** "1" on success */
+  status: text,
+  info: text,
+  regeocode: record({
+    formatted_address: trimmedText,
+    addressComponent: record({
+      province: trimmedText,
+      /** empty where the city is the province */
+      city: trimmedText,
+      district: trimmedText,
+      township: trimmedText,
+      streetNumber: record({ street: trimmedText, number: trimmedText }),
+    }),
+  }),
+})
+
+export function parseRegeocodeResult(sent: unknown): ReverseGeocodeResult | undefined {
+  const { status, regeocode } = readAnswer(sent)
+  const { province, city, district, township, streetNumber } = regeocode.addressComponent
+  if (status !== '1' || !province || !district) return undefined
   return {
     province,
-    city,
+    city: city || province,
     district,
-    street: [place.township, street, number].map(toTrimmedText).join(''),
-    formattedAddress: toTrimmedText(answer.regeocode?.formatted_address),
+    street: township + streetNumber.street + streetNumber.number,
+    formattedAddress: regeocode.formatted_address,
   }
 }
 
@@ -66,13 +64,11 @@ export function useReverseGeocode() {
     reverseGeocodeError.value = ''
     try {
       const query = { location: `${longitude},${latitude}`, extensions: 'base', output: 'json' }
-      const answer = await httpClient.get<RegeocodeAnswer>(buildEnv.reverseGeocodeUrl ?? '', query, {
-        ...anonymous,
-        timeout,
-      })
+      const answer = await httpClient.get(buildEnv.reverseGeocodeUrl ?? '', query, { ...anonymous, timeout })
       const result = parseRegeocodeResult(answer)
       if (!result) {
-        reverseGeocodeError.value = answer.status === '1' ? '未获取到完整的省市区信息' : answer.info || FAILED
+        const { status, info } = readAnswer(answer)
+        reverseGeocodeError.value = status === '1' ? '未获取到完整的省市区信息' : info || FAILED
       }
       return result
     } catch (failure) {

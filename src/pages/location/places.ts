@@ -1,19 +1,22 @@
+import { parseLngLat } from '@/base/place/coordinates'
+import { list, record, required, text, trimmedText } from '@/base/records'
 import { anonymous, httpClient } from '@/base/request/request'
 import { buildEnv } from '@/config/buildEnv'
 
-/** As the map service sends it. */
-export interface FoundPlace {
-  id?: unknown
-  name?: unknown
-  address?: unknown
-  /** of the province */
-  pname?: unknown
+export interface PickerPlace {
+  id: string
+  name: string
+  address: string
   /** longitude, comma, latitude */
-  location?: unknown
+  location: string
 }
 
-/** All over the country. */
-export async function searchPlaces(keywords: string): Promise<FoundPlace[]> {
+/** Where the map service has nothing to say it sends an empty list for a text. */
+const readPlace = record({ id: text, name: trimmedText, address: trimmedText, pname: trimmedText, location: text })
+const readAnswer = required(record({ status: text, info: text, pois: list(readPlace) }))
+
+/** All over the country; a place without a position is none. */
+export async function searchPlaces(keywords: string): Promise<PickerPlace[]> {
   const query = {
     keywords,
     city: '全国',
@@ -23,6 +26,14 @@ export async function searchPlaces(keywords: string): Promise<FoundPlace[]> {
     extensions: 'base',
     output: 'json',
   }
-  const { pois } = await httpClient.get<{ pois?: FoundPlace[] }>(buildEnv.placeSearchUrl ?? '', query, anonymous)
-  return pois ?? []
+  const { status, info, pois } = readAnswer(await httpClient.get(buildEnv.placeSearchUrl ?? '', query, anonymous))
+  if (status === '0') throw new Error(info) // refused, which is no "nothing found"
+  return pois
+    .map(({ id, name, address, pname, location }, index) => ({
+      id: id || String(index),
+      name: name || '未命名地点',
+      address: address || pname,
+      location,
+    }))
+    .filter(({ location }) => parseLngLat(location))
 }

@@ -10,6 +10,8 @@ const pois = [
 ]
 
 let mapCentre: { longitude: number; latitude: number }
+let refused: boolean
+let toasts: string[]
 let answers: unknown[]
 let undo = () => {}
 
@@ -17,11 +19,21 @@ beforeEach(() => {
   vi.useFakeTimers()
   mapCentre = { longitude: 116.3974, latitude: 39.9093 }
   answers = []
+  toasts = []
+  refused = false
   undo = replaceHost({
     storage: memoryStorage(),
     network: { networkType: async () => ({ networkType: 'wifi' }) },
-    http: { request: async () => ({ statusCode: 200, data: { status: '1', pois }, header: {} }) },
+    http: {
+      request: async () => ({
+        statusCode: 200,
+        data: refused ? { status: '0', info: 'DAILY_QUERY_OVER_LIMIT' } : { status: '1', pois },
+        header: {},
+      }),
+    },
     location: { mapCentre: async () => mapCentre },
+    log: { log: () => {} },
+    ui: { toast: ({ title }) => void toasts.push(title) },
     pages: { back: async () => void answers.push('back') },
   })
   setActivePinia(createPinia())
@@ -69,4 +81,11 @@ test('a tapped place stays chosen while the map moves to it, until the buyer dra
     { longitude: 121.61, latitude: 31.3, name: '地图中心位置', address: '' },
     'back',
   ])
+})
+
+test('a search that the map service refuses leaves the places that were found before', async () => {
+  const { places, searchPlaces } = await open()
+  refused = true
+  await searchPlaces()
+  expect([places.value.length, toasts]).toEqual([2, ['搜索地点失败，请稍后重试']])
 })

@@ -3,21 +3,13 @@ import { newestWins } from '@/base/lateAnswers'
 import { goBack } from '@/base/navigation/router'
 import { isSameSpot, parseLngLat, UNNAMED_SPOT } from '@/base/place/coordinates'
 import type { LocationPick } from '@/base/place/location'
-import { toNumberOrNull, toText, toTrimmedText } from '@/base/values'
+import { toNumberOrNull } from '@/base/values'
 import { after } from '@/host/clock'
 import { mapCentre, type Position } from '@/host/location'
 import { log } from '@/host/log'
 import { onPageLoad, onPageUnload, openerChannel } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { searchPlaces as findPlaces } from './places'
-
-export interface PickerPlace {
-  id: string
-  name: string
-  address: string
-  /** longitude, comma, latitude */
-  location: string
-}
+import { searchPlaces as findPlaces, type PickerPlace } from './places'
 
 export const MAP_ID = 'location-picker-map'
 /** ms */
@@ -48,13 +40,6 @@ export function useLocationPicker() {
       const found = await findPlaces(keyword.value.trim())
       if (!isNewest()) return
       places.value = found
-        .map((place, index) => ({
-          id: toText(place.id, String(index)),
-          name: toTrimmedText(place.name) || '未命名地点',
-          address: toTrimmedText(place.address) || toTrimmedText(place.pname),
-          location: toText(place.location),
-        }))
-        .filter(({ location }) => parseLngLat(location))
       selection = places.value[0]
     } catch (failure) {
       log('error', '[location-picker] 高德地点搜索失败:', failure)
