@@ -53,6 +53,7 @@ async function spendDay(seed: number): Promise<unknown[]> {
     [6, write],
     [2, readAll],
     [3, () => platform.say(`1${someone()}`, '您好')],
+    [2, () => platform.say(`1${someone()}`, '从另一台手机', '5')], // of which nothing comes live
     [1, () => Array.from({ length: 70 }, () => platform.say('11', '您好'))],
     [2, () => void ((isSending = false), store.openConversation(someone()))],
     [1, () => store.leaveConversation()],

@@ -21,11 +21,13 @@ beforeEach(() => {
   store = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
 })
 afterEach(() => {
+  vi.restoreAllMocks()
   store.dispose()
   restore()
   vi.useRealTimers()
 })
 
+const settled = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 const texts = () => store.activeMessages.value.map(({ text, sendState }) => `${text} ${sendState}`)
 
@@ -79,6 +81,50 @@ it('loads all that a break has kept from the buyer, and counts it as unread', as
   expect([platform.reads, store.activeConversation.value?.unreadCount]).toEqual([['1'], 0])
 })
 
+it('counts nothing as unread that stands above what was read', async () => {
+  platform.say('11', '0')
+  await open()
+  platform.lines.forEach((line) => (line.hear = undefined))
+  for (let i = 1; i <= 130; i++) platform.say('11', String(i))
+  const { queryHistory } = Line.prototype
+  vi.spyOn(Line.prototype, 'queryHistory').mockImplementation(async function (this: Line, query) {
+    if (query.cursor) await settled(2000)
+    return queryHistory.call(this, query)
+  })
+  platform.cut()
+  await settle()
+  store.markRead(store.activeMessages.value.slice(-1)[0]?.messageId ?? '')
+  await settle(5000)
+  expect([store.activeMessages.value.length, store.activeConversation.value?.unreadCount]).toEqual([131, 0])
+})
+
+it('shows in the list what went out last, and everybody who has written', async () => {
+  platform.listed = [['4', '5'], ['6'], ['1']]
+  await store.initialize({ scene: 'conversation-list', clientPlatform: '2' })
+  expect(store.state.conversationOrder).toEqual(['1'])
+
+  platform.say('11', '在吗', '5')
+  await store.openConversation('1')
+  platform.loses = 'message'
+  store.sendText('还在吗').catch(() => {})
+  await settle()
+  platform.cut()
+  await settle(60_000)
+  expect([texts(), store.activeConversation.value?.lastMessagePreview]).toEqual([
+    ['在吗 sent', '还在吗 failed'],
+    '在吗',
+  ])
+
+  store.leaveConversation()
+  platform.listed = [['1', '2']]
+  platform.say('12', '新来的')
+  await settle()
+  platform.listed = [['1', '2', '3']]
+  platform.say('13', '我也是')
+  await settle(5000)
+  expect(store.state.conversationOrder).toHaveLength(3)
+})
+
 it('leaves a way to what a break has kept from an empty conversation', async () => {
   await open()
   platform.lines.forEach((line) => (line.hear = undefined))
@@ -101,7 +147,7 @@ it('replaces a connection that has died without a word', async () => {
 it('keeps what it knows of the open conversation, whatever the list says', async () => {
   await open()
   platform.say('11', '新的')
-  platform.listed = ['2']
+  platform.listed = [['2']]
   await store.loadConversationPage(1, true)
   expect(store.state.conversationOrder).toHaveLength(2)
   expect(store.activeConversation.value).toMatchObject({ shopId: '31', unreadCount: 1, lastMessagePreview: '新的' })

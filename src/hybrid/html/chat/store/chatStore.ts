@@ -34,7 +34,6 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     manager,
     book,
     outbox,
-    noteConnection: (id) => history.noteConnection(id),
     lookAgain: () => recovery.lookAgain(),
   })
   const { ensureSendReady } = sending
@@ -62,7 +61,6 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   const unsubscribe = manager.subscribe((message) => {
     const id = findConversationIdForMessage(message)
     if (id === undefined) return list.refreshSometimes()
-    history.noteConnection(id)
     book.addMessages(id, [toChatMessage(message, id, manager.userId)])
   })
 

@@ -1,4 +1,4 @@
-import { now } from '@/host/clock'
+import { after } from '@/host/clock'
 import { failureText } from '../messages/message'
 import { chatAPI } from '../server/chatAPI'
 import type { MessageBook } from './messageBook'
@@ -18,7 +18,9 @@ interface Parts {
 export function createConversationList({ state, book, isCurrent }: Parts) {
   let running: Promise<void> | undefined
   let isResetWanted = false
-  let lastRefreshAt = 0
+  /** Set while the list rests after a look at it. */
+  let stopResting: (() => void) | undefined
+  let isMissed = false
 
   async function loadPage(pageNum: number, reset: boolean): Promise<void> {
     const isValid = isCurrent()
@@ -41,6 +43,8 @@ export function createConversationList({ state, book, isCurrent }: Parts) {
       book.upsertConversations(page.list, before)
       state.pageNum = reset ? Math.max(page.pageNum, state.pageNum) : page.pageNum
       state.totalPages = page.pages
+      // all of its rows may be of a kind that is not shown
+      if (!state.conversationOrder.length && pageNum < page.pages) await loadPage(pageNum + 1, false)
     } catch (failure) {
       tell(failureText(failure, '会话加载失败'))
     } finally {
@@ -66,18 +70,25 @@ export function createConversationList({ state, book, isCurrent }: Parts) {
     return started
   }
 
+  /** Somebody has written whom the list doesn't know. */
+  function refreshSometimes(): void {
+    isMissed = !!stopResting
+    if (isMissed) return
+    stopResting = after(REFRESH_PAUSE, () => {
+      stopResting = undefined
+      if (isMissed) refreshSometimes()
+    })
+    void load(1, true)
+  }
+
   return {
     load,
-    /** Somebody has written whom the list doesn't know. */
-    refreshSometimes(): void {
-      const passed = now() - lastRefreshAt
-      if (passed >= 0 && passed < REFRESH_PAUSE) return
-      lastRefreshAt = now()
-      void load(1, true)
-    },
+    refreshSometimes,
     clear(): void {
       running = undefined
-      isResetWanted = false
+      isResetWanted = isMissed = false
+      stopResting?.()
+      stopResting = undefined
     },
   }
 }

@@ -10,6 +10,9 @@ const PAGE = 50
 const SESSION_CLOSED = 301
 /** ms after which a silent connection has to prove that it lives: one that the phone lost on its way never says so. */
 const PATIENCE = 8000
+/** Before all messages */
+const START: Position = { deliveryDate: new Date(0), messageId: '' }
+const positionOf = ({ id, deliveryDate }: ChatTransportMessage): Position => ({ messageId: id, deliveryDate })
 
 interface Parts {
   state: ChatState
@@ -24,22 +27,14 @@ interface Parts {
 /** Loads what was said, and after a break of the connection all that was missed in it. */
 export function createHistory({ state, manager, book, outbox, ensureSendReady, isCurrent }: Parts) {
   const loads = new Map<string, { isOlder: boolean; done: Promise<boolean> }>()
-  /** The connection over which a conversation's messages last came. */
-  const connections = new Map<string, number>()
-  /** Up to here a conversation is complete; above it messages may be missing. */
-  const gaps = new Map<string, Position>()
+  /**
+   * Up to here a conversation is complete: the newest message that a load has brought. Above it some may be missing, since
+   * a break keeps live ones back, and what the buyer writes on another phone never comes live.
+   */
+  const complete = new Map<string, Position>()
 
   const setComplete = (id: string, isComplete: true | undefined) => {
     state.historyCompletedByConversation = withMember(state.historyCompletedByConversation, id, isComplete)
-  }
-
-  /** Has to be told before the first message that another connection brings. */
-  function noteConnection(id: string): void {
-    if (connections.get(id) === manager.connection) return
-    connections.set(id, manager.connection)
-    const newest = book.newestConfirmed(id)
-    if (newest && !gaps.has(id)) gaps.set(id, newest)
-    if (!newest) setComplete(id, undefined) // it was empty, and may have begun meanwhile
   }
 
   async function query(conversation: KnownConversation, until?: Date, pageSize = PAGE) {
@@ -80,30 +75,31 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
     if (messages.length < PAGE + again) setComplete(id, true)
   }
 
-  /** One page, or after a break as many as it takes to come to what was here before. */
+  /** One page at first, and later as many as it takes to come to what is complete. */
   async function loadNewest(conversation: KnownConversation, isValid: () => boolean): Promise<void> {
     const { id } = conversation
+    const known = complete.get(id)
+    let newest = START
     let until: Date | undefined
     let pageSize = PAGE
     let connection: number | undefined
     for (;;) {
       const messages = await query(conversation, until, pageSize)
       if (!isValid()) return
-      noteConnection(id)
       const isInterrupted = connection !== undefined && connection !== manager.connection
       connection = manager.connection
       add(id, messages)
-      const oldest = messages[messages.length - 1]
       if (isInterrupted) {
         until = undefined // more may have been missed since the first page
         pageSize = PAGE
         continue
       }
+      if (!until) newest = messages[0] ? positionOf(messages[0]) : START
+      const oldest = messages[messages.length - 1]
       const isAll = messages.length < pageSize
       if (isAll) setComplete(id, true)
-      const gap = gaps.get(id)
-      if (isAll || !gap || !oldest || !isAfter({ messageId: oldest.id, deliveryDate: oldest.deliveryDate }, gap)) {
-        gaps.delete(id)
+      if (isAll || !known || !oldest || !isAfter(positionOf(oldest), known)) {
+        complete.set(id, newest)
         book.closeCount(id)
         return
       }
@@ -154,12 +150,10 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
   }
 
   return {
-    noteConnection,
     loadHistoryOf,
     clear(): void {
       loads.clear()
-      connections.clear()
-      gaps.clear()
+      complete.clear()
     },
   }
 }

@@ -40,8 +40,6 @@ export function createMessageBook(state: ChatState) {
   const newestCounted = new Map<string, Position>()
   /** Up to here it has left none out; live messages may come before those that a break has kept back. */
   const countedUntil = new Map<string, Position>()
-  /** How many messages were counted here, and not by the server. */
-  const countedHere = new Map<string, number>()
 
   const messagesOf = (id: string): readonly ChatMessage[] => state.messagesByConversation[id] ?? []
 
@@ -60,13 +58,6 @@ export function createMessageBook(state: ChatState) {
     state.conversationOrder = Object.keys(state.conversationsById).sort(newestFirst)
   }
 
-  /** The conversation with what now is its last message. */
-  function withLast(conversation: KnownConversation): KnownConversation {
-    const newest = messagesOf(conversation.id).slice(-1)[0]
-    const confirmed = confirmedLast.get(conversation.id)
-    const isShown = newest && !isAfterLast(confirmed, newest)
-    return { ...conversation, ...(isShown ? lastOf(newest) : confirmed) }
-  }
   function isAfterLast(last: LastMessage | undefined, message: Position): boolean {
     const position = last && positionOf(last)
     return !!position && isAfter(position, message)
@@ -91,10 +82,16 @@ export function createMessageBook(state: ChatState) {
         newestCounted.set(id, position)
         countedUntil.set(id, position)
       }
-      return withLast({ ...known, ...record })
+      return { ...known, ...record, ...confirmedLast.get(id) }
     }
     const { unreadCount, lastReadMessageId, lastReadTime } = known
-    return withLast({ ...known, ...record, unreadCount, ...(hasReadMore && { lastReadMessageId, lastReadTime }) })
+    return {
+      ...known,
+      ...record,
+      ...confirmedLast.get(id),
+      unreadCount,
+      ...(hasReadMore && { lastReadMessageId, lastReadTime }),
+    }
   }
 
   function upsertConversations(records: readonly ChatConversation[], base = state.conversationsById): void {
@@ -138,18 +135,11 @@ export function createMessageBook(state: ChatState) {
     const unread = fresh.filter((message) => !message.isSelf && isAfter(message, countedUntil.get(id)))
     const counted = unread.sort(compareMessages).slice(-1)[0]
     if (counted && isAfter(counted, newestCounted.get(id))) newestCounted.set(id, counted)
-    countedHere.set(id, (countedHere.get(id) ?? 0) + unread.length)
 
     const conversation = state.conversationsById[id]
-    if (!conversation) return
-    const { lastMessageId, lastMessageTime, lastMessagePreview, lastMessageType } = withLast(conversation)
-    change(id, {
-      lastMessageId,
-      lastMessageTime,
-      lastMessagePreview,
-      lastMessageType,
-      unreadCount: conversation.unreadCount + unread.length,
-    })
+    if (conversation) {
+      change(id, { ...confirmedLast.get(id), unreadCount: conversation.unreadCount + unread.length })
+    }
   }
 
   return {
@@ -167,7 +157,12 @@ export function createMessageBook(state: ChatState) {
       const newest = newestConfirmed(id)
       if (newest && isAfter(newest, countedUntil.get(id))) countedUntil.set(id, newest)
     },
-    countedHere: (id: string) => countedHere.get(id) ?? 0,
+    /** The server knows that the buyer has read up to here: unread is what comes after it, here already or not yet. */
+    readUntil(id: string, read: ChatMessage): void {
+      const unread = messagesOf(id).filter((message) => !message.isSelf && isAfter(message, read))
+      countedUntil.set(id, read)
+      change(id, { unreadCount: unread.length, lastReadMessageId: read.messageId })
+    },
 
     markFailed(id: string, clientMessageId: string): void {
       const messages = messagesOf(id).map((message) =>
@@ -189,7 +184,6 @@ export function createMessageBook(state: ChatState) {
       confirmedLast.clear()
       newestCounted.clear()
       countedUntil.clear()
-      countedHere.clear()
     },
   }
 }

@@ -14,17 +14,13 @@ export function createReadMarks(state: ChatState, book: MessageBook) {
   const pending = new Map<string, string>()
   const timers = new Map<string, () => void>()
 
-  async function send(id: string, messageId: string, unreadThen: number, countedThen: number): Promise<void> {
+  async function send(id: string, messageId: string): Promise<void> {
     const message = book.messagesOf(id).find((one) => one.messageId === messageId)
     try {
       if (!message) return
       const { sequenceId, deliveryDate } = message
       await chatAPI.markConversationRead(id, { messageId, messageSequence: sequenceId, messageTime: deliveryDate })
-      const conversation = state.conversationsById[id]
-      if (!conversation || !isMessageAfter(messageId, conversation.lastReadMessageId)) return
-      const isAllRead = book.countedHere(id) === countedThen
-      const unreadCount = isAllRead ? 0 : Math.max(0, conversation.unreadCount - unreadThen)
-      book.change(id, { unreadCount, lastReadMessageId: messageId })
+      if (isMessageAfter(messageId, state.conversationsById[id]?.lastReadMessageId)) book.readUntil(id, message)
     } catch {
       // the next look at the conversation marks it again
     } finally {
@@ -40,12 +36,11 @@ export function createReadMarks(state: ChatState, book: MessageBook) {
       if (!conversation || !message || message.isSelf || isLocal(message)) return
       if (conversation.unreadCount <= 0 || isHidden()) return
       if (!isMessageAfter(messageId, pending.get(id) ?? conversation.lastReadMessageId)) return
-      const [unreadThen, countedThen] = [conversation.unreadCount, book.countedHere(id)]
       pending.set(id, messageId)
       timers.get(id)?.()
       timers.set(
         id,
-        after(PAUSE, () => void send(id, messageId, unreadThen, countedThen)),
+        after(PAUSE, () => void send(id, messageId)),
       )
     },
     clear(): void {

@@ -20,13 +20,11 @@ interface Parts {
   manager: PelkoManager
   book: MessageBook
   outbox: Outbox
-  /** See the history: an answer may be the first that a new connection brings. */
-  noteConnection: (conversationId: string) => void
   /** Looks at the server's record: what is in doubt may stand there. */
   lookAgain: () => void
 }
 
-export function createSending({ state, manager, book, outbox, noteConnection, lookAgain }: Parts) {
+export function createSending({ state, manager, book, outbox, lookAgain }: Parts) {
   const preparing = new Map<string, Promise<PrepareSendResult>>()
   /** Of each conversation the send that the next one waits for. */
   const turns = new Map<string, Promise<void>>()
@@ -70,7 +68,6 @@ export function createSending({ state, manager, book, outbox, noteConnection, lo
     onSent()
     const answer = await transport.sendMessage({ transportType, targetId, text, records: [...records] })
     outbox.confirm(outgoing, answer.id)
-    noteConnection(conversationId)
     // it keeps the id of its copy, so that what is drawn stays: a picture would load again
     const sent = { ...toChatMessage(answer, conversationId, manager.userId), clientMessageId }
     book.addMessages(conversationId, [sent], [clientMessageId])

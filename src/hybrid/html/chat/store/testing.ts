@@ -14,8 +14,8 @@ export class Platform {
   readonly lines = new Set<Line>()
   /** the conversations of the read marks that came */
   readonly reads: string[] = []
-  /** the conversations on the list's first page */
-  listed = ['1', '2', '3']
+  /** the conversations on the list's pages; above 3 they are of a kind that this client doesn't know */
+  listed = [['1', '2', '3']]
   /** what becomes of the next message: its answer is lost, or the message itself */
   loses: '' | 'answer' | 'message' = ''
   isDown = false
@@ -50,7 +50,7 @@ export class Platform {
     const [last] = this.messagesOf(id).slice(-1)
     return {
       id,
-      conversationType: 1,
+      conversationType: Number(id) > 3 ? 3 : 1,
       transportType: 2,
       pelkoGroupId: `1${id}`,
       title: `店${id}`,
@@ -69,7 +69,11 @@ export class Platform {
       return { pelkoUserId: '5', token: 't', gatewayUrl: 'ws://gateway.test', expiresAt, serverTime }
     }
     if (path.endsWith('/merchant')) return this.record('1')
-    if (path.endsWith('/page')) return { list: this.listed.map((one) => this.record(one)), pageNum: 1, pages: 1 }
+    if (path.endsWith('/page')) {
+      const { pageNum } = JSON.parse(body)
+      const list = this.listed[pageNum - 1]?.map((one) => this.record(one))
+      return { list, pageNum, pages: this.listed.length }
+    }
     if (rest === '/prepare-send') return { conversationId: id, readyToSend: 1, pelkoGroupId: `1${id}` }
     if (rest !== '/read') return { ...this.record(id), shopId: `3${id}`, buyerNickname: '我', buyerAvatar: 'a.png' }
     this.reads.push(id)
