@@ -54,6 +54,8 @@ const readPackage = record({
   skuIds: list(text),
 })
 export type OrderPackage = Read<typeof readPackage>
+/** For goods that are in none yet. */
+export const noPackage = readPackage({})
 
 export const readOrder = record({
   id: text,

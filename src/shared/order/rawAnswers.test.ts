@@ -95,6 +95,6 @@ it.each([
   [{ needPayment: null }, false],
 ])('an order answered with %j is still to be paid: %s', async (answer, needPayment) => {
   backend.data = answer
-  const request = { source: 1, cartItemIds: ['1'], requestId: 'r', expectedAmount: 1 } as const
-  expect(await orderApi.submitOrder(request)).toMatchObject({ needPayment })
+  const request = { cartItemIds: ['1'], requestId: 'r', expectedAmount: 1 }
+  expect(await orderApi.submitOrder({ source: 1, ...request })).toMatchObject({ needPayment })
 })

@@ -1,4 +1,4 @@
-import type { BuyerOrder } from '@/shared/order/orders'
+import { noPackage, type BuyerOrder } from '@/shared/order/orders'
 import { dateTimeOrText, filledRows, isOnItsWay, type InfoRow } from '../parcels/orderPackages'
 
 const payMethods: Record<string, string> = {
@@ -16,7 +16,7 @@ function payMethodOf(order: BuyerOrder): string {
 
 /** "订单信息" of the detail page. */
 export function toOrderInfoRows(order: BuyerOrder): InfoRow[] {
-  const shipped = order.packages.find(isOnItsWay)
+  const shipped = order.packages.find(isOnItsWay) ?? noPackage
   return filledRows([
     { key: 'orderNo', label: '订单编号', value: order.subOrderNo || order.orderNo, copyable: true },
     { key: 'createdTime', label: '创建时间', value: dateTimeOrText(order.createdTime || order.updatedTime) },
@@ -25,9 +25,9 @@ export function toOrderInfoRows(order: BuyerOrder): InfoRow[] {
     {
       key: 'deliveryMethodText',
       label: '发货方式',
-      value: order.deliveryMethodText || (shipped?.deliveryMethodText ?? ''),
+      value: order.deliveryMethodText || shipped.deliveryMethodText,
     },
-    { key: 'deliveryTime', label: '发货时间', value: dateTimeOrText(order.shipTime || (shipped?.shipTime ?? '')) },
+    { key: 'deliveryTime', label: '发货时间', value: dateTimeOrText(order.shipTime || shipped.shipTime) },
     { key: 'cancelTime', label: '取消时间', value: dateTimeOrText(order.cancelTime) },
   ])
 }

@@ -1,5 +1,5 @@
 import { formatDateTime } from '@/base/format'
-import type { BuyerOrder, OrderItem, OrderPackage } from '@/shared/order/orders'
+import { noPackage, type BuyerOrder, type OrderItem, type OrderPackage } from '@/shared/order/orders'
 import { isShippedStatusText } from '@/shared/order/orderStatus'
 import { orderItemKey } from '../orders/orderCard'
 
@@ -50,25 +50,25 @@ function itemsIn(parcel: OrderPackage, items: OrderItem[]): OrderItem[] {
 export function toOrderPackageGroups(order: BuyerOrder): OrderPackageGroup[] {
   const { items, packages } = order
 
-  const groupOf = (key: string, held: OrderItem[], parcel?: OrderPackage): OrderPackageGroup => ({
+  const groupOf = (key: string, held: OrderItem[], parcel = noPackage): OrderPackageGroup => ({
     key,
-    packageId: parcel ? packageKey(parcel) : '',
-    packageNo: parcel?.packageNo ?? '',
+    packageId: packageKey(parcel),
+    packageNo: parcel.packageNo,
     shopName: order.shopName || order.supplierName || (held[0]?.shopName ?? ''),
-    statusText: parcel?.packageStatusText ?? '',
+    statusText: parcel.packageStatusText,
     items: held,
     summaryRows: filledRows([
-      { key: 'warehouseName', label: '发货仓', value: parcel?.warehouseName ?? '' },
-      { key: 'tempLayerText', label: '温层', value: parcel?.tempLayerText ?? '' },
-      { key: 'deliveryMethodText', label: '配送方式', value: parcel?.deliveryMethodText ?? '' },
+      { key: 'warehouseName', label: '发货仓', value: parcel.warehouseName },
+      { key: 'tempLayerText', label: '温层', value: parcel.tempLayerText },
+      { key: 'deliveryMethodText', label: '配送方式', value: parcel.deliveryMethodText },
     ]),
     rows: filledRows([
-      { key: 'logisticsCompany', label: '物流公司', value: parcel?.logisticsCompany ?? '' },
-      { key: 'logisticsNo', label: '物流单号', value: parcel?.logisticsNo ?? '', copyable: true },
-      { key: 'shipTime', label: '发货时间', value: dateTimeOrText(parcel?.shipTime ?? '') },
+      { key: 'logisticsCompany', label: '物流公司', value: parcel.logisticsCompany },
+      { key: 'logisticsNo', label: '物流单号', value: parcel.logisticsNo, copyable: true },
+      { key: 'shipTime', label: '发货时间', value: dateTimeOrText(parcel.shipTime) },
     ]),
-    packageInfo: parcel,
-    canViewLogistics: parcel !== undefined && isOnItsWay(parcel),
+    packageInfo: parcel === noPackage ? undefined : parcel,
+    canViewLogistics: isOnItsWay(parcel),
   })
 
   if (!packages.length) return items.length ? [groupOf('package-0', items)] : []
