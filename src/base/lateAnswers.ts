@@ -1,4 +1,5 @@
-import { loginNumber } from '@/base/login/session'
+import { loginNumber, readSession } from '@/base/login/session'
+import { toText } from '@/base/values'
 import { oneAtATimeFor } from './runningLoads'
 
 export { HELP_PATIENCE, helpful, newestForAll, newestWins, oneAtATime, oneAtATimeFor } from './runningLoads'
@@ -14,4 +15,11 @@ export const oneAtATimeForBuyer = <T>(load: () => Promise<T>): (() => Promise<T>
 export function sameBuyer(): () => boolean {
   const login = loginNumber()
   return () => loginNumber() === login
+}
+
+/** For what was sent: it is still his when he has logged in anew meanwhile. */
+export function sameAccount(): () => boolean {
+  const account = () => toText(readSession().userInfo?.userId)
+  const mine = account()
+  return () => account() === mine
 }

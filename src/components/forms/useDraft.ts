@@ -1,5 +1,6 @@
 import { ref, toRaw, type Ref } from 'vue'
 import { isSessionValid, readSession } from '@/base/login/session'
+import type { WishState } from '@/base/request/wish'
 import { toText } from '@/base/values'
 import { onPageUnload } from '@/host/pages'
 
@@ -8,12 +9,22 @@ interface DraftPictures<T> {
   imageItems: Ref<T[]>
   restoreImages: (items: T[]) => void
 }
+/** What `useWish` gives: a form that was sent goes on knowing what came of it. */
+interface DraftWish {
+  held: () => WishState | undefined
+  resume: (held: WishState) => void
+}
+interface Draft {
+  typed: object
+  pictures: unknown[][]
+  wish?: WishState
+}
 
 /**
  * What was typed when the login ended, by buyer and record: forms may lie over each other. After the login the pages
  * open anew, and the same buyer goes on.
  */
-const interrupted = new Map<string, { typed: object; pictures: unknown[][] }>()
+const interrupted = new Map<string, Draft>()
 
 /**
  * A form over a record of the server. What the buyer has changed stays when an answer comes later, and when an ended
@@ -21,7 +32,7 @@ const interrupted = new Map<string, { typed: object; pictures: unknown[][] }>()
  */
 export function useDraft<T extends object, P = never>(
   initial: Readonly<T>,
-  { pictures = [] }: { pictures?: DraftPictures<P>[] } = {},
+  { pictures = [], wish }: { pictures?: DraftPictures<P>[]; wish?: DraftWish } = {},
 ) {
   const form = ref({ ...initial }) as Ref<T>
   /** What the form would show if the buyer had changed nothing. */
@@ -45,8 +56,9 @@ export function useDraft<T extends object, P = never>(
   let key = ''
   onPageUnload(() => {
     const held = pictures.map(({ imageItems }) => imageItems.value)
-    if (!key || isSessionValid() || !(isChanged() || held.some((items) => items.length))) return
-    interrupted.set(key, { typed: typed(), pictures: held })
+    const sent = wish?.held()
+    if (!key || isSessionValid() || !(sent || isChanged() || held.some((items) => items.length))) return
+    interrupted.set(key, { typed: typed(), pictures: held, wish: sent })
   })
 
   /** On load of the page, or once its record has come: `record` tells this form from others. */
@@ -56,6 +68,7 @@ export function useDraft<T extends object, P = never>(
     const draft = interrupted.get(key)
     Object.assign(form.value, draft?.typed)
     draft?.pictures.forEach((items, i) => pictures[i]?.restoreImages(items as P[]))
+    if (draft?.wish) wish?.resume(draft.wish)
     interrupted.delete(key)
     for (const other of interrupted.keys()) if (!other.startsWith(buyer)) interrupted.delete(other)
   }

@@ -1,0 +1,201 @@
+import { isHandledAuthError } from '@/base/login/authError'
+import { sameAccount } from '@/base/lateAnswers'
+import { modal } from '@/host/ui'
+import { DroppedError } from './droppedError'
+import { UnansweredError } from './request'
+
+/**
+ * An answer that never came is no failure: the server may have acted. Whoever sends something new holds a wish for it.
+ * It belongs to the form as it was opened, keeps its name while the buyer corrects the text, and ends with the success.
+ */
+
+export interface Making<S, R> {
+  send: (wanted: S) => Promise<R | null | undefined | void>
+  /**
+   * Every record among which the new one would stand, to the last page. It fails where it can't tell them all: a look
+   * proves only what it has seen.
+   */
+  list: (sent: S) => Promise<R[]>
+  idOf: (record: R) => string
+  /** Whether the record holds what was sent. Whatever the server keeps of it counts: others may want nearly the same. */
+  holds: (record: R, sent: S) => boolean
+  /**
+   * The record is there, but with what the buyer has sent before he corrected it: change it, tell him by an error what
+   * stands there, or take it away and answer with `again()`.
+   */
+  correct: (record: R, wanted: S, again: () => Promise<R | undefined>) => Promise<unknown>
+  /** For lists that differ with what is sent: names the one that `list` asks for. */
+  placeOf?: (sent: S) => string
+  /** The page of the form: nobody is asked who looks at another one. */
+  page: { isOnTop: () => boolean }
+}
+
+interface Try<S> {
+  sent: S
+  /** what stood in its place before anything was sent there; absent when nobody knows */
+  known?: string[]
+}
+/** Goes with the form's draft when an ended login takes the page away. */
+export interface WishState<S = unknown, R = unknown> {
+  /** still without an answer, in the order of their sending */
+  tries: Try<S>[]
+  /** the record that they made, once it was seen */
+  made?: { record: R; sent?: S }
+  /** on its way, perhaps from a page that an ended login has taken away */
+  running?: Promise<unknown>
+}
+
+/** "unknown": nobody can say whether it is there. */
+type Look<R, S> = { record: R; sent: S } | 'none' | 'unknown'
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+/** For what makes something new, and perhaps has done so already. */
+async function askToSendAgain(): Promise<boolean> {
+  const { confirm } = await modal({
+    title: '上次提交没有收到结果',
+    content: '它可能已经成功。继续提交，可能会重复。',
+    confirmText: '继续提交',
+    cancelText: '暂不提交',
+  })
+  return confirm
+}
+
+export function useWish<S, R>(making: Making<S, R>) {
+  const placeOf = making.placeOf ?? (() => '')
+  /** what stands in each place, as far as it was read before something was sent there */
+  const before = new Map<string, { known?: string[] }>()
+  let state: WishState<S, R> = { tries: [] }
+
+  /** Call it as soon as the place is known. Nobody waits for it: it counts if it comes before the first sending leaves. */
+  function prepare(sent: S): void {
+    const place = placeOf(sent)
+    if (before.has(place)) return
+    const read: { known?: string[] } = {}
+    before.set(place, read)
+    making.list(sent).then(
+      (records) => {
+        if (!state.tries.some((one) => placeOf(one.sent) === place)) read.known = records.map(making.idOf)
+      },
+      () => before.delete(place),
+    )
+  }
+
+  async function look(): Promise<Look<R, S>> {
+    const lists = new Map<string, Promise<R[]>>()
+    let isUnknown = false
+    for (const { sent, known } of [...state.tries].reverse()) {
+      const place = placeOf(sent)
+      const list = lists.get(place) ?? making.list(sent)
+      lists.set(place, list)
+      const records = (await list).filter((one) => making.holds(one, sent) && !known?.includes(making.idOf(one)))
+      const [record] = records
+      if (record !== undefined && known) return { record, sent }
+      isUnknown ||= record !== undefined
+    }
+    return isUnknown ? 'unknown' : 'none'
+  }
+
+  async function lookPatiently(): Promise<Look<R, S>> {
+    try {
+      return await look()
+    } catch (failure) {
+      if (isHandledAuthError(failure)) throw failure
+      return 'unknown'
+    }
+  }
+
+  const again = (wanted: S): Promise<R | undefined> => {
+    state.made = undefined
+    state.tries = []
+    return send(wanted)
+  }
+
+  /** The record is there: it is what he wants now, or becomes it. */
+  async function settle(wanted: S): Promise<R | undefined> {
+    const { made } = state
+    if (!made) return undefined
+    if (!isSame(made.sent, wanted)) {
+      made.sent = undefined // until this is answered nobody knows what it holds
+      const isSameBuyer = sameAccount()
+      const renewed = await making.correct(made.record, wanted, () => again(wanted))
+      if (!isSameBuyer()) throw new DroppedError()
+      if (state.made !== made) return renewed as R | undefined
+    }
+    end()
+    return made.record
+  }
+
+  function end(): void {
+    state.tries = []
+    state.made = undefined
+    before.clear() // what was made now stands there too
+  }
+
+  async function send(wanted: S): Promise<R | undefined> {
+    const place = placeOf(wanted)
+    const earlier = state.tries.find((one) => placeOf(one.sent) === place)
+    const mine: Try<S> = { sent: wanted, known: earlier ? earlier.known : before.get(place)?.known }
+    state.tries = [...state.tries, mine]
+    const isSameBuyer = sameAccount()
+    try {
+      const answer = await making.send(wanted)
+      if (!isSameBuyer()) throw new DroppedError() // found again, should he come back to this form
+      end()
+      return answer ?? undefined
+    } catch (failure) {
+      if (failure instanceof DroppedError) throw failure
+      // a refusal ends the try that it answers, and none before it
+      if (!(failure instanceof UnansweredError)) state.tries = state.tries.filter((one) => one !== mine)
+      if (!state.tries.length || isHandledAuthError(failure)) throw failure
+      const seen = await look().catch(() => 'unknown' as const)
+      if (!isSameBuyer()) throw new DroppedError()
+      if (typeof seen === 'string') throw failure // the server may still be at it: the next try looks again
+      state.made = seen
+      return settle(wanted)
+    }
+  }
+
+  async function fulfil(wanted: S): Promise<R | undefined> {
+    const isSameBuyer = sameAccount()
+    if (!state.made && state.tries.length) {
+      const seen = await lookPatiently()
+      if (typeof seen !== 'string') state.made = seen
+      else if (seen === 'unknown' && !(making.page.isOnTop() && (await askToSendAgain()))) throw new DroppedError()
+      if (!isSameBuyer()) throw new DroppedError()
+    }
+    return state.made ? settle(wanted) : send(wanted)
+  }
+
+  /** of this page */
+  let running: Promise<R | undefined> | undefined
+
+  async function run(wanted: S): Promise<R | undefined> {
+    const mine = state
+    const isSameBuyer = sameAccount()
+    await mine.running?.catch(() => {})
+    if (!isSameBuyer()) throw new DroppedError()
+    const sending = fulfil(wanted)
+    mine.running = sending
+    try {
+      return await sending
+    } finally {
+      mine.running = undefined
+      running = undefined
+    }
+  }
+
+  return {
+    prepare,
+    /**
+     * Makes it once, however often it has to be sent; a second tap joins the first. The answer is the record, where the
+     * server tells it.
+     */
+    make: (wanted: S): Promise<R | undefined> => (running ??= run(wanted)),
+    /** For `useDraft`: what goes with the draft, undefined when nothing is open. */
+    held: (): WishState | undefined => (state.tries.length || state.made || state.running ? state : undefined),
+    resume(held: WishState): void {
+      state = held as WishState<S, R>
+    },
+  }
+}
