@@ -18,12 +18,19 @@ export function cartBadgeCount(row: ProductRow, quantities?: ReadonlyMap<string,
   return Number.isFinite(count) && count > 0 ? count : 0
 }
 
+function splitPrice(price: number): { int: string; decimal: string } {
+  const [int = '', decimal = ''] = formatItemPrice(price).split('.')
+  return { int, decimal }
+}
+
+/** With one specification there is nothing to choose. */
+const cartActionKind = (skuCount: number) => (skuCount > 1 ? 'select-spec' : 'icon')
+
 /** What a product's card says; undefined prices are not known. */
 export function productCardModel({ price, skuCount, minOrderQty, minOrderIncr, goodRate }: ValidProductRow) {
-  const [int, decimal] = price === undefined ? [] : formatItemPrice(price).split('.')
   return {
-    price: int && decimal ? { int, decimal } : undefined,
-    cartAction: skuCount > 1 ? 'select-spec' : 'icon',
+    price: price === undefined ? undefined : splitPrice(price),
+    cartAction: cartActionKind(skuCount),
     goodRateText: goodRate ? `好评${goodRate}%` : '', // 0: nobody has rated it yet
     minOrderText: minOrderBadgeText(minOrderQty, minOrderIncr),
   } as const

@@ -19,6 +19,9 @@ function parseJson(text: unknown): unknown {
   }
 }
 
+const validateDraftConfig = (document: unknown): DecorationConfig =>
+  validateDecorationConfig(document, 'config', DRAFT_CONTEXT)
+
 /**
  * A page that is still being built may have gone live by mistake. It is drawn with placeholders for what is missing; any
  * other fault rejects it.
@@ -29,6 +32,6 @@ export function parseDecorationContent(text: unknown): DecorationConfig {
     return validateDecorationConfig(document, 'config', PUBLISH_CONTEXT)
   } catch (failure) {
     if (!(failure instanceof DecorationValidationError)) throw failure
-    return validateDecorationConfig(document, 'config', DRAFT_CONTEXT)
+    return validateDraftConfig(document)
   }
 }

@@ -9,6 +9,12 @@ const fail = (reason: string): never => {
   throw new Error(`Product resolve failed: ${reason}`)
 }
 
+function checkResolvedRow(row: ProductRow, shopId: string): void {
+  if (row.kind !== 'valid') return
+  if (row.spuId !== row.key) fail(`valid row key=${row.key} must equal spuId=${row.spuId}`)
+  if (row.shopId !== shopId) fail(`valid row shopId=${row.shopId} does not match plan shopId=${shopId}`)
+}
+
 /** Every product that was asked for, once, and nothing else: a wrong card sells the wrong product. */
 function checkRows(rows: ProductRow[], asked: string[], shopId: string): Map<string, ProductRow> {
   const found = new Map<string, ProductRow>()
@@ -16,10 +22,7 @@ function checkRows(rows: ProductRow[], asked: string[], shopId: string): Map<str
     const { key } = row
     if (!asked.includes(key)) fail(`unknown product key=${key}`)
     if (found.has(key)) fail(`duplicate product key=${key}`)
-    if (row.kind === 'valid' && row.spuId !== key) fail(`valid row key=${key} must equal spuId=${row.spuId}`)
-    if (row.kind === 'valid' && row.shopId !== shopId) {
-      fail(`valid row shopId=${row.shopId} does not match plan shopId=${shopId}`)
-    }
+    checkResolvedRow(row, shopId)
     found.set(key, row)
   }
   const missing = asked.find((id) => !found.has(id))

@@ -62,6 +62,20 @@ export function mergeProductRows(shown: readonly ProductRow[], more: readonly Pr
   })
 }
 
+/** Side by side, as they are read. */
+export const splitWaterfallColumns = <T>(items: readonly T[]): [left: T[], right: T[]] => [
+  items.filter((_, i) => i % 2 === 0),
+  items.filter((_, i) => i % 2 === 1),
+]
+
+/** What stands below the products. */
+export function waterfallStatusKind(status: WaterfallState['status'], itemCount: number) {
+  if (status === 'ready') return 'more'
+  if (status === 'error') return 'retry'
+  if (status === 'end') return itemCount ? 'end' : 'empty'
+  return 'loading'
+}
+
 /** Names what the products depend on: the shop, who looks at it, and from where. */
 export function waterfallContextKey({ shop, viewer }: RuntimeContext): string {
   return JSON.stringify({ shopId: shop.shopId, ...viewer })

@@ -82,7 +82,9 @@ export type ContentComponent = {
 
 type ReadProperty<T> = (value: unknown, path: string, context: ValidationContext) => T
 
-const readers: { [T in DecorationComponentType]: { version: number; read: ReadProperty<ComponentProperties[T]> } } = {
+const componentValidators: {
+  [T in DecorationComponentType]: { version: number; read: ReadProperty<ComponentProperties[T]> }
+} = {
   TextTitle: {
     version: 1,
     read(value, path, { mode }) {
@@ -125,13 +127,13 @@ const readers: { [T in DecorationComponentType]: { version: number; read: ReadPr
       if (mode === 'publish' && spuIds.length === 0) {
         failValidation(at, 'SPU_IDS_EMPTY', `${at} must contain at least one spuId`)
       }
-      const heading = readHeading(list, path)
+      const heading = buildWaterfallProperty(list, path)
       return { spuIds, layout: expectEnum(list.layout, `${path}.layout`, PRODUCT_LAYOUTS), ...heading }
     },
   },
   ProductWaterfall: {
     version: 1,
-    read: (value, path) => readHeading(expectKeys(value, path, [], ['title', 'subtitle']), path),
+    read: (value, path) => buildWaterfallProperty(expectKeys(value, path, [], ['title', 'subtitle']), path),
   },
   Video: {
     version: 3,
@@ -155,9 +157,9 @@ const readers: { [T in DecorationComponentType]: { version: number; read: ReadPr
   },
 }
 
-export const COMPONENT_TYPES = Object.keys(readers) as DecorationComponentType[]
+export const COMPONENT_TYPES = Object.keys(componentValidators) as DecorationComponentType[]
 
-const readHeading = (given: Record<string, unknown>, path: string): ProductWaterfallProperty =>
+const buildWaterfallProperty = (given: Record<string, unknown>, path: string): ProductWaterfallProperty =>
   withDefinedOptionals(
     {},
     {
@@ -179,7 +181,7 @@ export function validateContentComponent(value: unknown, path: string, context: 
     failValidation(at, 'INSTANCE_ID_RESERVED', `${at} is reserved for storeHeader`)
   }
   const type = expectEnum(component.type, `${path}.type`, COMPONENT_TYPES)
-  const { version, read } = readers[type]
+  const { version, read } = componentValidators[type]
   expectComponentVersion(component.componentVersion, version, path)
   const property = read(component.property, `${path}.property`, context)
   return { instanceId, type, componentVersion: version, property } as ContentComponent
