@@ -1,13 +1,11 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { toText } from '@/base/values'
-import { setClipboard } from '@/host/device'
 import { previewImage } from '@/host/media'
-import { onPageLoad, onShareRequest } from '@/host/pages'
-import { toast } from '@/host/ui'
+import { onPageLoad } from '@/host/pages'
 import { contentLibraryApi, type ContentDetail } from '../contentLibrary'
 
-/** One material of the library, and the address to share it by. */
+/** One material of the library. */
 export function useContentDetail() {
   const id = ref('')
   const detail = shallowRef<ContentDetail>()
@@ -43,15 +41,6 @@ export function useContentDetail() {
     ),
   )
 
-  const query = () => `id=${encodeURIComponent(id.value)}`
-  const sharePath = () => `/pages/content/detail?${query()}`
-  const card = () => ({
-    title: detail.value?.title || '烘焙素材中心',
-    ...(detail.value?.coverUrl ? { imageUrl: detail.value.coverUrl } : {}),
-  })
-  onShareRequest('chat', () => ({ ...card(), path: sharePath() }))
-  onShareRequest('timeline', () => ({ ...card(), query: query() }))
-
   return {
     id,
     detail,
@@ -60,11 +49,5 @@ export function useContentDetail() {
     fetchDetail,
     canDownload: computed(() => isVisible.value && (detail.value?.attachments.length ?? 0) > 0),
     previewSectionMedia: (current: string) => void previewImage({ urls: images.value, current }),
-    async share(): Promise<void> {
-      await setClipboard(sharePath()).then(
-        () => toast({ title: '分享链接已复制' }),
-        () => {},
-      )
-    },
   }
 }
