@@ -13,6 +13,9 @@ export function hostError(errMsg: string, more: { errCode?: number; code?: numbe
 export const reasonOf = (failure: unknown): string =>
   failure instanceof Error ? failure.message : typeof failure === 'string' ? failure : ''
 
+export const errorMessageOr = (error: unknown, fallback: string): string =>
+  (error instanceof Error && error.message) || fallback
+
 /** Code of a failed native call. */
 export const codeOf = (failure: unknown): unknown =>
   failure instanceof Object && 'code' in failure ? failure.code : undefined

@@ -3,6 +3,7 @@ import { productPageSource, trackProductDetailView } from '@/analytics'
 import { newestWins } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { errorMessageOr } from '@/host/error'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { useUserStore } from '@/shared/account/userStore'
@@ -78,7 +79,7 @@ export function useProductDetail() {
       if (!hadAddress && (await hasFound)) void refresh()
     } catch (reason) {
       log('error', '[商品详情] 获取失败:', reason)
-      failure.value = (reason instanceof Error && reason.message) || '商品不存在'
+      failure.value = errorMessageOr(reason, '商品不存在')
     }
   }
 

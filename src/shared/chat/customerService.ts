@@ -3,6 +3,7 @@ import { openPage } from '@/base/navigation/router'
 import { USER_PAGE } from '@/base/pagePath'
 import { resolveClientPlatform } from '@/base/request/clientPlatform'
 import { getRequestToken } from '@/base/request/request'
+import { errorMessageOr } from '@/host/error'
 import { toast } from '@/host/ui'
 import { buildChatUrl, type ChatLaunchContext } from './chatAddress'
 
@@ -18,7 +19,7 @@ export async function openCustomerService(context: ChatLaunchContext): Promise<b
     await openPage('/pages/chat-web-view/index', { src })
     return true
   } catch (failure) {
-    toast({ title: (failure instanceof Error && failure.message) || '客服暂不可用' })
+    toast({ title: errorMessageOr(failure, '客服暂不可用') })
     return false
   }
 }

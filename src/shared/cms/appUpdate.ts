@@ -3,6 +3,7 @@ import { oneAtATime } from '@/base/lateAnswers'
 import { readStorage, writeStorage } from '@/base/storage'
 import { toFiniteNumber } from '@/base/values'
 import { now } from '@/host/clock'
+import { errorMessageOr } from '@/host/error'
 import { log } from '@/host/log'
 import { appVersion, systemInfo } from '@/host/system'
 import { modal } from '@/host/ui'
@@ -101,7 +102,7 @@ async function update(): Promise<void> {
       log('error', '[AppUpdate] 更新失败:', failure)
       const answer = await modal({
         title: '更新失败',
-        content: failure instanceof Error ? failure.message : '更新失败，请重试',
+        content: errorMessageOr(failure, '更新失败，请重试'),
         cancelText: '稍后再试',
         showCancel: !isForceUpdate.value,
         confirmText: '重新下载',

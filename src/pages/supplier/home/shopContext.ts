@@ -1,4 +1,5 @@
 import { resolveCatalogImageUrl } from '@/base/media/cdn'
+import { errorMessageOr } from '@/host/error'
 import type { ShopDetail } from '@/shared/shop/shops'
 import type { RuntimeShop } from '@/store-decoration/format/runtimeContext'
 import { parseShopId, requireText } from '../shell/shopIdentity'
@@ -24,6 +25,6 @@ export function normalizeShopDetail(detail: ShopDetail | undefined): { shop?: Ru
   try {
     return { shop: adaptShopContext(detail), error: '' }
   } catch (failure) {
-    return { error: (failure instanceof Error && failure.message) || '店铺缺少店铺 ID' }
+    return { error: errorMessageOr(failure, '店铺缺少店铺 ID') }
   }
 }
