@@ -14,7 +14,7 @@ beforeAll(() => replaceMissingPictures(placeholder))
 test.each([
   { name: 'the placeholder', instead: undefined, shown: placeholder },
   { name: 'the picture it names', instead: face, shown: face },
-  { name: 'nothing but its ground', instead: 'ground', shown: expect.stringContaining('0 0 25 12') },
+  { name: 'nothing but its ground', instead: 'ground', shown: expect.stringContaining('0 0 2 1') },
   { name: 'what its owner does', instead: 'owner', shown: missing },
 ])('a picture that does not load shows $name', async ({ instead, shown }) => {
   const { frame, remove } = drawn(() => h('img', { src: missing, 'data-instead': instead }))

@@ -1,7 +1,7 @@
 import { nextTurn } from './clock'
 
 /** Transparent, and with the proportions of a usual banner where a picture gives its box its height. */
-const GROUND = 'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 25 12"/%3E'
+const GROUND = 'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 1"/%3E'
 
 /**
  * What stands in the place of a picture that doesn't load: the placeholder, or what `data-instead` of the picture says:
