@@ -48,7 +48,7 @@ export function useProductDetail() {
       const answer = await fetchProductDetail(productId.value, addressId, true)
       if (!isNewest()) return undefined
       if (!toProductId(answer)) throw new Error('商品不存在')
-      if (!product.value) selectedSkuId.value = getSkuId(answer.skus?.find((sku) => getSkuStock(sku) > 0))
+      if (!product.value) selectedSkuId.value = getSkuId(answer.skus.find((sku) => getSkuStock(sku) > 0))
       product.value = answer
       favorites.syncProductFavoriteStatus(answer.id, answer.isFavorite, token)
       void favorites.fetchShopFavoriteStatus(answer.shopId)

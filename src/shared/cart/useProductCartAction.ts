@@ -69,7 +69,7 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
       const known = ensureCart()
       detail = await fetchProductDetail(id, null, true)
       await known
-      const [only, ...others] = detail.skus ?? []
+      const [only, ...others] = detail.skus
       if (!only) toast({ title: '商品暂无可售规格' })
       else if (others.length === 0) await addNext(detail, only, { product, event })
       else if (!isPageLeft) openSelector(detail, { product, event })

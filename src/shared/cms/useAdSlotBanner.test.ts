@@ -51,7 +51,7 @@ it('asks once for a slot in several places, and anew for the next load', async (
 
 it('leaves out pictures that fail, until the next refresh, and all of them after a failed load', async () => {
   const banners = ['a.png', '', 'b.png'].map((bannerImage, i) => ({ id: `${i}`, bannerImage, displayForm: 2 }))
-  answer = () => ({ code: '0', data: banners })
+  answer = () => ({ code: '0', data: [null, ...banners] })
   const slot = useAdSlotBanner('b')
   await slot.initialize()
   const shown = () => slot.pictures.value.map(({ banner }) => banner.bannerImage)

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { useBackend } from '@/base/request/testing'
 import { replaceHost } from '@/host/testing'
 import { fetchProductDetail, isProductOnSale, listProductsBySpuIds, resolveProductImages } from './products'
-import { requestProductSearchPage } from './search'
+import { fetchCategoryTree } from './categories'
+import { listLegacyCategories, searchProductsLegacy } from './listing'
+import { fetchSearchDiscovery, requestProductSearchPage } from './search'
 
 const { backend, expectRequest } = useBackend()
 
@@ -57,4 +59,59 @@ test('product lists need no login and show no failure of their own', async () =>
   await expect(listProductsBySpuIds({ spuIds: ['1'] })).rejects.toThrow('忙')
   undo()
   expect(backend.toasts).toEqual([])
+})
+
+const broken = {
+  id: 7,
+  spuName: null,
+  minPrice: null,
+  saleCount: '12',
+  isWeighed: '1',
+  mainImages: [null, 'http://a.test/a.png'],
+  skus: [null, { id: 8, skuImages: null, specValues: { 规格: 5, 颜色: null }, retailPrice: '3.5' }],
+  claimableCoupons: [null, { id: 9 }],
+}
+const sku = { id: '8', skuImages: [], specValues: { 规格: '5' }, retailPrice: 3.5 }
+const sound = { id: '7', spuName: '', saleCount: 12, isWeighed: true, status: 4, skus: [sku], shopId: '' }
+const shown = { ...sound, mainImages: ['https://a.test/a.png'], claimableCoupons: [{ id: '9' }] }
+
+test.each<[string, () => Promise<unknown>, sent: unknown, read: object]>([
+  ['products', () => listProductsBySpuIds({ spuIds: ['7'] }), [null, broken], [shown]],
+  [
+    'a page',
+    () => requestProductSearchPage({ pageSize: 10 }),
+    { list: [null, broken], nextCursor: 3, hasMore: true },
+    { list: [shown], nextCursor: '3', hasMore: true },
+  ],
+  ['one product', () => fetchProductDetail('7'), { ...broken, productParams: null }, { ...sound, productParams: {} }],
+  [
+    'a numbered page, where an empty row still counts',
+    () => searchProductsLegacy({ page: 1, size: 10 }),
+    { list: [null, broken], total: '2' },
+    { list: [sound], total: 2, leftOut: 1 },
+  ],
+  [
+    'categories',
+    fetchCategoryTree,
+    { categories: [null, { id: 1, categoryName: null, categoryIcon: 'http://a.test/a.png', children: [null] }] },
+    { categories: [{ id: '1', categoryName: '', categoryIcon: 'https://a.test/a.png', children: [] }] },
+  ],
+  ['older categories', listLegacyCategories, [null, { id: 1, name: null }], [{ id: '1', name: '', children: [] }]],
+  [
+    'keywords',
+    fetchSearchDiscovery,
+    { historyKeywords: null, hotKeywords: [null, '面粉'] },
+    { historyKeywords: [], hotKeywords: ['面粉'] },
+  ],
+])('%s: broken fields and rows cost nothing else', async (_, ask, sent, read) => {
+  backend.data = sent
+  const answer = await ask()
+  expect(answer).toMatchObject(read)
+  expect(JSON.stringify(answer)).not.toMatch(/null|minPrice/)
+})
+
+test('a page or tree that is missing is a failure, and not an empty one', async () => {
+  backend.data = null
+  await expect(requestProductSearchPage({ pageSize: 10 })).rejects.toThrow()
+  await expect(fetchCategoryTree()).rejects.toThrow()
 })

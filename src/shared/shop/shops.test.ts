@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { useBackend } from '@/base/request/testing'
-import { getShopCategoryProducts, requestShopProductsPage, shopLogoFallback, shopLogoSource } from './shops'
+import {
+  getShopCategoryProducts,
+  getShopDisplayCategories,
+  requestShopProductsPage,
+  shopLogoFallback,
+  shopLogoSource,
+} from './shops'
 
 const { backend, expectRequest } = useBackend()
 
@@ -42,4 +48,21 @@ test('a shop without a logo shows its first letter', () => {
   const resolve = (key: string) => `resolved ${key}`
   expect(shopLogoSource('/static/a.png', 'x', resolve)).toBe('/static/a.png')
   expect(shopLogoSource('//a.test/x', 'x', resolve)).toBe('resolved //a.test/x')
+  expect(shopLogoSource('http://a.test/x', 'x', resolve)).toBe('https://a.test/x')
+})
+
+test("a shop's categories and their products come without empty rows", async () => {
+  backend.data = [null, { id: 3, displayName: null, iconUrl: 'http://a.test/a.png', children: [null, { id: 4 }] }]
+  expect(await getShopDisplayCategories('1')).toEqual([
+    {
+      id: '3',
+      displayName: '',
+      iconUrl: 'https://a.test/a.png',
+      children: [{ id: '4', displayName: '', iconUrl: '', children: [] }],
+    },
+  ])
+  backend.data = { list: [null, { spuId: 5, mainImages: [null], goodRate: null }], nextCursor: null, hasMore: false }
+  const { list } = await getShopCategoryProducts({ pageSize: 10, displayCategoryId: '3' })
+  expect(list).toMatchObject([{ spuId: '5', spuName: '', mainImages: [] }])
+  expect(list[0]).not.toHaveProperty('goodRate')
 })
