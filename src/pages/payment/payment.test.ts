@@ -288,6 +288,13 @@ describe('the result', () => {
     expect(calls).toHaveLength(5)
   })
 
+  test('does not ask for money again when the server says nothing of the payment', async () => {
+    server.getPaymentResult = () => ({ payStatus: null, payAmount: null })
+    const { result } = openResult({ amount: 12.5 })
+    await settle()
+    expect([result.view.value, result.canRepay.value, result.amount.value]).toEqual(['pending', false, 12.5])
+  })
+
   test('lets the buyer pay again: one new payment, however often it takes to open the other app', async () => {
     savePendingPayment(earlier)
     const { result, emit } = openResult({ amount: 12.5 })

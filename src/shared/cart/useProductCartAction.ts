@@ -104,7 +104,7 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
     if (amount === 0) {
       return toast({ title: stock < rule.minQuantity ? '库存不足起批量' : '已达到可购买库存上限' })
     }
-    await add({ ...tapped, skuId: getSkuId(sku), quantity: amount, source: 'direct' })
+    await add({ ...tapped, skuId: sku.id, quantity: amount, source: 'direct' })
     const unit = getProductUnit(detail)
     const title = held > 0 ? `已增加${amount}${unit}，购物车共${held + amount}${unit}` : `已加入${amount}${unit}`
     toast({ title })
@@ -136,7 +136,7 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
     if (!detail || !card || addingToCart.value) return
     if (!chosen.skuId) return toast({ title: '请选择规格' })
     const rule = getProductQuantityRule(detail)
-    const sku = detail.skus.find((one) => getSkuId(one) === chosen.skuId)
+    const sku = detail.skus.find((one) => one.id === chosen.skuId)
     const cap = maxPurchasableQuantity(getSkuStock(sku), rule)
     if (cap === 0) return toast({ title: '请选择库存满足起批量的规格' })
 

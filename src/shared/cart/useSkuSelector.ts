@@ -11,7 +11,6 @@ import {
   getSkuFirstImage,
   getSkuId,
   getSkuPrice,
-  getSkuSpecValues,
   getSkuStock,
 } from '@/shared/product/productFields'
 import type { ProductDetail, ProductSku } from '@/shared/product/products'
@@ -67,10 +66,10 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
   const skus = computed(() => product.value?.skus ?? [])
   const rule = computed(() => getProductQuantityRule(product.value))
   const unit = computed(() => getProductUnit(product.value))
-  const hasSpecValues = computed(() => skus.value.some((sku) => Object.keys(sku.specValues ?? {}).length > 0))
+  const hasSpecValues = computed(() => skus.value.some((sku) => Object.keys(sku.specValues).length > 0))
   const isEnough = (sku: ProductSku) => getSkuStock(sku) >= rule.value.minQuantity
 
-  const selectedSku = computed(() => skus.value.find((sku) => skuId.value && getSkuId(sku) === skuId.value))
+  const selectedSku = computed(() => skus.value.find((sku) => sku.id && sku.id === skuId.value))
   const stock = computed(() => (skus.value.length ? getSkuStock(selectedSku.value) : undefined))
   const cap = computed(() =>
     stock.value === undefined ? Number.MAX_SAFE_INTEGER : maxPurchasableQuantity(stock.value, rule.value),
@@ -81,7 +80,7 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
     if (!skus.value.length) return []
     if (!hasSpecValues.value) {
       const options = skus.value.map((sku) => ({
-        value: getSkuId(sku),
+        value: sku.id,
         text: formatSkuSpecText(sku),
         disabled: !isEnough(sku),
         price: `¥${getSkuPrice(sku).toFixed(2)}`,
@@ -90,7 +89,7 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
     }
     const found = new Map<string, Map<string, SpecOption>>()
     for (const sku of skus.value) {
-      for (const [label, value] of Object.entries(getSkuSpecValues(sku))) {
+      for (const [label, value] of Object.entries(sku.specValues)) {
         const options = found.get(label) ?? new Map<string, SpecOption>()
         const disabled = !isEnough(sku) && (options.get(value)?.disabled ?? true)
         found.set(label, options.set(value, { value, text: value, disabled }))
@@ -100,12 +99,11 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
   })
 
   const valuesOf = (sku: ProductSku): Record<string, string> =>
-    hasSpecValues.value ? getSkuSpecValues(sku) : { [ONE_GROUP]: getSkuId(sku) }
+    hasSpecValues.value ? sku.specValues : { [ONE_GROUP]: sku.id }
 
   function open() {
     product.value = props.product
-    const first =
-      skus.value.find((sku) => getSkuId(sku) === props.initialSkuId) ?? skus.value.find(isEnough) ?? skus.value[0]
+    const first = skus.value.find((sku) => sku.id === props.initialSkuId) ?? skus.value.find(isEnough) ?? skus.value[0]
     chosen.value = first ? valuesOf(first) : {}
     skuId.value = getSkuId(first)
     quantity.value = align(props.initialQuantity || 1)
