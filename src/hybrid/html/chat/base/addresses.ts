@@ -13,7 +13,7 @@ export function isObjectKey(key: unknown): key is string {
 }
 
 /** Without a user's name, a fragment or blanks: nothing that hides where it leads. */
-export const isHttpsAddress = (value: unknown): value is string =>
+export const httpsMediaUrl = (value: unknown): value is string =>
   typeof value === 'string' && /^https:\/\/[^/?#@\s]+([/?][^#\s]*)?$/i.test(value)
 
 /** Address of a picture as the server's records name it: a path on the CDN or a whole address. */

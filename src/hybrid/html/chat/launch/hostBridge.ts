@@ -2,7 +2,7 @@ import { after } from '@/host/clock'
 import { bridge, historyBack, isBridgeReady, onBridgeReady, setDocumentTitle, type HostBridge } from '@/host/frame/kit'
 import { log } from '@/host/log'
 import { chatSceneTitles, normalizeChatId, type ChatScene } from '@/shared/chat/chatScenes'
-import { isHttpsAddress, isObjectKey } from '../base/addresses'
+import { httpsMediaUrl, isObjectKey } from '../base/addresses'
 import type { ChatLaunchContext } from './launch'
 
 /** The way from this page into the app. Nothing here throws: false means that the app did not take it. */
@@ -101,7 +101,7 @@ export async function openHostMedia(
   platform?: string,
   sourceType: 'oss' | 'https' = 'oss',
 ): Promise<boolean> {
-  const isShown = sourceType === 'oss' ? isHostObjectKey(source) : isHttpsAddress(source)
+  const isShown = sourceType === 'oss' ? isHostObjectKey(source) : httpsMediaUrl(source)
   return isShown && navigateToHostPage('/pages/media/preview', { kind, sourceType, source }, platform)
 }
 

@@ -1,5 +1,5 @@
 import { now } from '@/host/clock'
-import { isHttpsAddress, isObjectKey } from '../base/addresses'
+import { httpsMediaUrl, isObjectKey } from '../base/addresses'
 import { chatRequest } from '../server/chatRequest'
 import { followLogin } from './loginGuard'
 
@@ -19,7 +19,7 @@ export async function createChatTemporaryMediaUrl(objectKey: string, force = fal
   const path = `apis/basic/buyer/files/createTemporaryUrls?imageUrl=${encodeURIComponent(objectKey)}`
   const url = await chatRequest(path, { method: 'POST' })
   if (!isSameLogin()) throw new Error('聊天会话已切换，请重试加载')
-  if (!isHttpsAddress(url)) throw new Error('媒体临时访问地址无效')
+  if (!httpsMediaUrl(url)) throw new Error('媒体临时访问地址无效')
   previewCache.set(objectKey, { url, until: now() + LINK_LIVES })
   return url
 }

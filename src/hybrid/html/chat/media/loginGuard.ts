@@ -5,7 +5,7 @@ import { CHAT_SESSION_STORAGE_KEY } from '../launch/launch'
 export function followLogin(forget: () => void) {
   let token: string | undefined
   let generation = 0
-  function check(): void {
+  function syncAuthSession(): void {
     const current = tabStorage.get(CHAT_SESSION_STORAGE_KEY.token) ?? ''
     if (token !== undefined && token !== current) {
       generation++
@@ -14,13 +14,13 @@ export function followLogin(forget: () => void) {
     token = current
   }
   return {
-    check,
+    syncAuthSession,
     /** The result tells whether an answer still comes to the login that asked. */
     take(): () => boolean {
-      check()
+      syncAuthSession()
       const mine = generation
       return () => {
-        check()
+        syncAuthSession()
         return mine === generation
       }
     },

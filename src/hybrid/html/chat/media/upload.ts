@@ -53,8 +53,9 @@ async function requestCredential(): Promise<StsCredential> {
   return (kept = checkCredential(answer))
 }
 
-function readCredential(): Promise<StsCredential> {
-  login.check()
+/** The credential for uploads, not the buyer's login. */
+function readToken(): Promise<StsCredential> {
+  login.syncAuthSession()
   if (kept && kept.expiration - now() > REFRESH_BUFFER_MS) return Promise.resolve(kept)
   if (running) return running
   const request = requestCredential().finally(() => {
@@ -80,15 +81,20 @@ function createObjectKey({ objectKeyPrefix }: StsCredential, { name }: File): st
   return key
 }
 
-/** A credential that has run out meanwhile is replaced once. */
-async function uploadChatFileToOss(file: File, isSecondTry = false): Promise<string> {
-  const credential = await readCredential()
-  const { uploadUrl, region } = uploadEndpoint(credential)
-  const objectKey = createObjectKey(credential, file)
+function signedForm(credential: StsCredential, objectKey: string, region: string): FormData {
   const form = new FormData()
   for (const [name, value] of Object.entries(signOssPostPolicy(credential, objectKey, region, now()))) {
     form.append(name, value)
   }
+  return form
+}
+
+/** A credential that has run out meanwhile is replaced once. */
+async function uploadChatFileToOss(file: File, isSecondTry = false): Promise<string> {
+  const credential = await readToken()
+  const { uploadUrl, region } = uploadEndpoint(credential)
+  const objectKey = createObjectKey(credential, file)
+  const form = signedForm(credential, objectKey, region)
   form.append('file', file, file.name) // what follows it the storage ignores
   const { status, text: body } = await httpUpload(uploadUrl, form, file.size)
   if (status >= 200 && status <= 299) return objectKey

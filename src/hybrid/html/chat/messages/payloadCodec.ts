@@ -1,7 +1,7 @@
 import { toText } from '@/base/values'
 import { log } from '@/host/log'
 import { normalizeChatId } from '@/shared/chat/chatScenes'
-import { isHttpsAddress } from '../base/addresses'
+import { httpsMediaUrl } from '../base/addresses'
 import { parseLosslessJson } from '../base/losslessJson'
 import type { BytesByPosition } from '../pelko-client/util/NotificationUtil'
 import {
@@ -145,7 +145,7 @@ function readRecord(bytes: Uint8Array | undefined, text: string): ChatPayload {
 
 function readRemoteMedia(fields: Fields, type: 2 | 6): ChatPayload | undefined {
   const url = fields.url ?? fields.accessUrl
-  if (fields.provider === 'qiniu' || !isHttpsAddress(url)) return undefined
+  if (fields.provider === 'qiniu' || !httpsMediaUrl(url)) return undefined
   const mediaType = textOf(fields.mediaType ?? fields.mime)
   const size = fields.size === undefined ? 0 : numberOf(fields.size)
   const family = type === 2 ? 'image/' : 'video/'

@@ -38,7 +38,9 @@ interface Answer {
   text: string
 }
 
-async function sendFromPage(url: string, request: SentRequest): Promise<Answer> {
+type ChatHttpTransport = (url: string, request: SentRequest) => Promise<Answer>
+
+const browserTransport: ChatHttpTransport = async (url, request) => {
   const abort = new AbortController()
   let stopTimer = () => {}
   const late = new Promise<never>((_, reject) => {
@@ -59,23 +61,25 @@ async function sendFromPage(url: string, request: SentRequest): Promise<Answer> 
 }
 
 /** On a phone the app sends for the page: no cross-origin rule applies there. */
-const sendThroughHost = (Request: new () => HostHttpRequest, url: string, { method, body, headers }: SentRequest) =>
-  new Promise<Answer>((resolve, reject) => {
-    const request = new Request()
-    request.timeout = TIMEOUT
-    request.onreadystatechange = () => {
-      if (request.readyState === 4) resolve({ status: request.status, text: request.responseText ?? '' })
-    }
-    request.onerror = () => reject(new Error('本地客服网络请求失败'))
-    request.ontimeout = () => reject(new Error('本地客服网络请求超时'))
-    request.open(method, url)
-    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
-    request.send(body)
-  })
+const hostKitTransport =
+  (Request: new () => HostHttpRequest): ChatHttpTransport =>
+  (url, { method, body, headers }) =>
+    new Promise<Answer>((resolve, reject) => {
+      const request = new Request()
+      request.timeout = TIMEOUT
+      request.onreadystatechange = () => {
+        if (request.readyState === 4) resolve({ status: request.status, text: request.responseText ?? '' })
+      }
+      request.onerror = () => reject(new Error('本地客服网络请求失败'))
+      request.ontimeout = () => reject(new Error('本地客服网络请求超时'))
+      request.open(method, url)
+      for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
+      request.send(body)
+    })
 
-function send(url: string, request: SentRequest): Promise<Answer> {
+const chatHttpTransport: ChatHttpTransport = (url, request) => {
   const Request = bridge()?.HttpRequest
-  return Request ? sendThroughHost(Request, url, request) : sendFromPage(url, request)
+  return (Request ? hostKitTransport(Request) : browserTransport)(url, request)
 }
 
 interface Envelope {
@@ -98,7 +102,7 @@ export async function chatRequest(path: string, o: { method?: 'GET' | 'POST'; bo
   if (!session || !platform) throw new ChatApiError('聊天会话已失效', 401)
   const { token } = session
 
-  const { status, text } = await send(`${runtimeConfig.apiBaseUrl}/${path.replace(/^\/+/, '')}`, {
+  const { status, text } = await chatHttpTransport(`${runtimeConfig.apiBaseUrl}/${path.replace(/^\/+/, '')}`, {
     method: o.method ?? 'GET',
     body: o.body === undefined ? undefined : stringifyLosslessJson(o.body),
     headers: {
