@@ -1,10 +1,10 @@
-import { listOf, readCountedPage, type PageAnswer, type PageResult } from '@/base/lists/paging'
+import { readCountedPage, type PageAnswer, type PageResult } from '@/base/lists/paging'
 import { resolveContentMediaUrl } from '@/base/media/cdn'
 import { fileExtensionOf } from '@/base/media/fileNames'
+import { list, number, oneOf, optional, record, required, text, trimmedText, type Read } from '@/base/records'
 import { httpClient, quiet } from '@/base/request/request'
-import { toNumberOrNull, toText, toTrimmedText } from '@/base/values'
 import { families } from '@/config/families'
-import type { ProductSummary } from '@/shared/product/products'
+import { resolveProductImages, type ProductSummary } from '@/shared/product/products'
 
 const PUBLISHER = '麦禾坊内容团队'
 
@@ -15,56 +15,190 @@ export interface ContentCategory {
   parentId?: string
   children?: ContentCategory[]
 }
+const readCategoryFields = record({
+  id: text,
+  categoryName: text,
+  name: text,
+  categoryImageUrl: text,
+  icon: text,
+  parentId: optional(text),
+  children: optional(list(normalizeCategory)),
+})
+function normalizeCategory(sent: unknown): ContentCategory {
+  const { id, categoryName, name, categoryImageUrl, icon, parentId, children } = readCategoryFields(sent)
+  return {
+    id,
+    name: categoryName || name,
+    icon: resolveContentMediaUrl(categoryImageUrl || icon),
+    parentId: parentId || undefined,
+    children,
+  }
+}
+
+export function isPublishedContent(status: unknown): boolean {
+  return status === 'published' || Number(status) === 1
+}
+
+const materialFields = {
+  id: text,
+  materialTitle: text,
+  title: text,
+  mainImageUrl: text,
+  coverUrl: text,
+  mainCategoryName: text,
+  categoryId: text,
+  categoryName: text,
+  status: isPublishedContent,
+  publicVisible: (value: unknown) => value !== false,
+  createdTime: text,
+  createdAt: text,
+}
+const readMaterialFields = record(materialFields)
+
 export interface ContentMaterial {
   id: string
   title: string
   coverUrl: string
   type: 'image'
   publisher: string
-  categoryId?: string
-  categoryName?: string
+  categoryId: string
+  categoryName: string
   status: 'published' | 'pending'
   publicVisible: boolean
-  createdAt?: string
+  createdAt: string
 }
+function toMaterial(sent: Read<typeof readMaterialFields>): ContentMaterial {
+  return {
+    id: sent.id,
+    title: sent.materialTitle || sent.title,
+    coverUrl: resolveContentMediaUrl(sent.mainImageUrl || sent.coverUrl),
+    type: 'image',
+    publisher: sent.mainCategoryName || PUBLISHER,
+    categoryId: sent.categoryId,
+    categoryName: sent.categoryName,
+    status: sent.status ? 'published' : 'pending',
+    publicVisible: sent.status && sent.publicVisible,
+    createdAt: sent.createdTime || sent.createdAt,
+  }
+}
+
 /** Fit for the product cards. */
-export interface ContentProduct extends Omit<ProductSummary, 'skus'> {
-  skus?: ProductSummary['skus']
+export interface ContentProduct extends ProductSummary {
   name: string
   image: string
-  price?: number | null
+  price?: number
 }
-export interface ContentSection {
-  id: string
-  /** 1 image, 2 video */
-  contentImageUrls: { type: 1 | 2; url: string }[]
-  titleImage: string
-  productDisplayType: 1 | 2 | 3
-  products: ContentProduct[]
+const readOwnProductFields = record({ name: text, image: resolveContentMediaUrl, price: number })
+
+export function normalizeContentProduct(sent: unknown): ContentProduct {
+  const product = resolveProductImages(sent)
+  const { name, image, price } = readOwnProductFields(sent)
+  const mainImages = product.mainImages.length || !image ? product.mainImages : [image]
+  return {
+    ...product,
+    spuName: product.spuName || name,
+    name: name || product.spuName,
+    mainImages,
+    image: image || (mainImages[0] ?? ''),
+    minPrice: product.minPrice ?? price,
+    price: price ?? product.minPrice,
+  }
 }
-export interface ContentMedia {
-  id?: string
-  kind: 'image' | 'video'
-  url: string
-  poster?: string
-  sort?: number
+
+const readSectionMedia = record({ type: (value): 1 | 2 => oneOf(2)(value) ?? 1, url: resolveContentMediaUrl })
+const readSectionFields = record({
+  id: text,
+  /** 1 image, 2 video; an address alone is an image */
+  contentImageUrls: list((entry) => readSectionMedia(typeof entry === 'string' ? { url: entry } : entry)),
+  titleImage: resolveContentMediaUrl,
+  productDisplayType: (value): 1 | 2 | 3 => oneOf(2, 3)(value) ?? 1,
+  products: list(normalizeContentProduct),
+})
+export type ContentSection = Read<typeof readSectionFields>
+
+export function normalizeContentBlock(sent: unknown, index: number): ContentSection {
+  const section = readSectionFields(sent)
+  return {
+    ...section,
+    id: section.id || String(index),
+    contentImageUrls: section.contentImageUrls.filter(({ url }) => url),
+  }
 }
+
 export interface ContentAttachment {
-  id?: string
+  id: string
   name: string
-  attachmentUrl?: string
   url: string
-  objectKey?: string
+  objectKey: string
   /** lower case, without the dot */
   extension: string
   /** "1.50M" */
-  sizeText?: string
+  sizeText: string
 }
-export interface ContentDetail extends Omit<ContentMaterial, 'categoryId'> {
-  categoryId: string
-  backgroundColor?: string
+const readAttachmentFields = record({
+  id: text,
+  md5: text,
+  name: text,
+  fileName: text,
+  attachmentUrl: trimmedText,
+  url: text,
+  objectKey: text,
+  extension: text,
+  suffix: text,
+  size: number,
+  sizeText: text,
+})
+const MEBIBYTE = 1024 * 1024
+
+/** `sent` may be an address alone. */
+export function normalizeContentAttachment(sent: unknown, defaultName = '素材附件', defaultId = ''): ContentAttachment {
+  const file = readAttachmentFields(typeof sent === 'string' ? { url: sent } : sent)
+  const url = resolveContentMediaUrl(file.attachmentUrl || file.url || file.objectKey)
+  const givenName = file.name || file.fileName
+  const extension = (file.extension || file.suffix || fileExtensionOf(givenName) || fileExtensionOf(url))
+    .replace(/^\./, '')
+    .toLowerCase()
+  const { size = -1 } = file
+  return {
+    id: file.id || file.md5 || defaultId,
+    name: givenName || defaultName + (extension && `.${extension}`),
+    url,
+    objectKey: file.objectKey,
+    extension,
+    sizeText: size >= 0 ? `${(size / MEBIBYTE).toFixed(2)}M` : file.sizeText,
+  }
+}
+
+const asSent = (value: unknown) => value
+const readDetailFields = record({
+  ...materialFields,
+  backgroundColor: text,
+  backgroundUrl: resolveContentMediaUrl,
+  description: text,
+  contents: list(asSent),
+  media: optional(
+    list(
+      record({
+        id: text,
+        kind: (value): 'image' | 'video' => (value === 'video' ? value : 'image'),
+        url: resolveContentMediaUrl,
+        poster: resolveContentMediaUrl,
+        sort: number,
+      }),
+    ),
+  ),
+  products: optional(list(normalizeContentProduct)),
+  /** one file or several */
+  attachmentUrl: (value) => list(asSent)([value].flat()),
+  attachments: list(asSent),
+})
+type ServerDetail = Read<typeof readDetailFields>
+export type ContentMedia = NonNullable<ServerDetail['media']>[number]
+
+export interface ContentDetail extends ContentMaterial {
+  backgroundColor: string
   backgroundUrl: string
-  description?: string
+  description: string
   publisherAvatar: string
   media: ContentMedia[]
   contents: ContentSection[]
@@ -73,219 +207,59 @@ export interface ContentDetail extends Omit<ContentMaterial, 'categoryId'> {
   /** the same under the name the server uses */
   attachmentUrl: ContentAttachment[]
 }
-export interface ContentDownloadItem {
-  id?: string
-  kind: 'attachment'
-  name: string
-  url: string
-  objectKey?: string
-  extension: string
-}
-export interface ContentDownloadManifest {
-  contentId: string
-  items: ContentDownloadItem[]
-}
-
-interface ServerCategory {
-  id?: unknown
-  categoryName?: string
-  name?: string
-  categoryImageUrl?: string
-  icon?: string
-  parentId?: unknown
-  children?: ServerCategory[] | null
-}
-interface ServerMaterial {
-  id?: unknown
-  materialTitle?: string
-  title?: string
-  mainImageUrl?: string
-  coverUrl?: string
-  mainCategoryName?: string
-  categoryId?: unknown
-  categoryName?: string
-  status?: unknown
-  publicVisible?: boolean
-  createdTime?: string
-  createdAt?: string
-}
-type ServerProduct = Partial<Omit<ContentProduct, 'id' | 'mainImages'>> & { id?: unknown; mainImages?: unknown }
-interface ServerSection {
-  id?: unknown
-  contentImageUrls?: (string | { type?: unknown; url?: string })[] | null
-  titleImage?: string
-  productDisplayType?: unknown
-  products?: ServerProduct[] | null
-}
-interface ServerAttachment {
-  id?: unknown
-  md5?: string
-  name?: string
-  fileName?: string
-  attachmentUrl?: unknown
-  url?: string
-  objectKey?: string
-  extension?: string
-  suffix?: string
-  size?: unknown
-  sizeText?: string
-}
-interface ServerDetail extends ServerMaterial {
-  backgroundColor?: string
-  backgroundUrl?: string
-  description?: string
-  contents?: ServerSection[] | null
-  media?: ContentMedia[] | null
-  products?: ServerProduct[] | null
-  attachmentUrl?: string | ServerAttachment | (string | ServerAttachment)[] | null
-  attachments?: ServerAttachment[] | null
-}
-
-const optionalText = (value: unknown) => toText(value) || undefined
-
-export function isPublishedContent(status: unknown): boolean {
-  return status === 'published' || Number(status) === 1
-}
-
-function normalizeCategory(category: ServerCategory): ContentCategory {
-  return {
-    id: toText(category.id),
-    name: category.categoryName || category.name || '',
-    icon: resolveContentMediaUrl(category.categoryImageUrl || category.icon),
-    parentId: optionalText(category.parentId),
-    ...(category.children && { children: category.children.map(normalizeCategory) }),
-  }
-}
-
-/** What a row of the list and the head of the detail have in common. */
-function normalizeMaterial(material: ServerMaterial) {
-  const isPublished = isPublishedContent(material.status)
-  return {
-    id: toText(material.id),
-    title: material.materialTitle || material.title || '',
-    coverUrl: resolveContentMediaUrl(material.mainImageUrl || material.coverUrl),
-    type: 'image' as const,
-    categoryName: material.categoryName,
-    status: isPublished ? ('published' as const) : ('pending' as const),
-    publicVisible: isPublished && material.publicVisible !== false,
-  }
-}
-
-export function normalizeContentProduct(product: ServerProduct): ContentProduct {
-  const image = resolveContentMediaUrl(product.image)
-  const mainImages = Array.isArray(product.mainImages)
-    ? product.mainImages.map(resolveContentMediaUrl).filter(Boolean)
-    : [image].filter(Boolean)
-  return {
-    ...product,
-    id: toText(product.id),
-    spuName: product.spuName || product.name || '',
-    name: product.name || product.spuName || '',
-    mainImages,
-    image: image || (mainImages[0] ?? ''),
-    minPrice: product.minPrice ?? product.price ?? undefined,
-    price: product.price ?? product.minPrice,
-  }
-}
-
-export function normalizeContentBlock(block: ServerSection, index: number): ContentSection {
-  const displayType = Number(block.productDisplayType)
-  return {
-    id: toText(block.id, String(index)),
-    contentImageUrls: listOf(block.contentImageUrls)
-      .map((entry) => (typeof entry === 'string' ? { url: entry } : entry))
-      .map((entry): { type: 1 | 2; url: string } => ({
-        type: 'type' in entry && Number(entry.type) === 2 ? 2 : 1,
-        url: resolveContentMediaUrl(entry.url),
-      }))
-      .filter(({ url }) => url),
-    titleImage: resolveContentMediaUrl(block.titleImage),
-    productDisplayType: displayType === 2 || displayType === 3 ? displayType : 1,
-    products: listOf(block.products).map(normalizeContentProduct),
-  }
-}
-
-const MEBIBYTE = 1024 * 1024
-
-export function normalizeContentAttachment(attachment: ServerAttachment, defaultName = '素材附件'): ContentAttachment {
-  const attachmentUrl = toTrimmedText(attachment.attachmentUrl) || undefined
-  const url = attachmentUrl ?? resolveContentMediaUrl(attachment.url || attachment.objectKey)
-  const givenName = attachment.name || attachment.fileName
-  const extension = (attachment.extension || attachment.suffix || fileExtensionOf(givenName) || fileExtensionOf(url))
-    .replace(/^\./, '')
-    .toLowerCase()
-  const size = toNumberOrNull(attachment.size)
-  return {
-    id: optionalText(attachment.id),
-    name: givenName || defaultName + (extension && `.${extension}`),
-    attachmentUrl,
-    url,
-    objectKey: attachment.objectKey,
-    extension,
-    sizeText: size !== null && size >= 0 ? `${(size / MEBIBYTE).toFixed(2)}M` : attachment.sizeText,
-  }
-}
-
-function readAttachments(detail: ServerDetail, id: string, title: string): ContentAttachment[] {
-  const defaultName = `${title || '素材'}附件`
-  const idOf = (entry: ServerAttachment, index: number) => entry.id ?? `${id}-attachment-${index}`
-  const given = detail.attachmentUrl ? [detail.attachmentUrl].flat() : []
-  if (!given.length) {
-    return listOf(detail.attachments).map((entry, i) =>
-      normalizeContentAttachment({ ...entry, id: idOf(entry, i) }, defaultName),
-    )
-  }
-  return given
-    .map((entry) => (typeof entry === 'string' ? { url: entry } : entry))
-    .map((entry: ServerAttachment, i) =>
-      normalizeContentAttachment(
-        {
-          ...entry,
-          id: entry.id ?? entry.md5 ?? idOf(entry, i),
-          attachmentUrl: toTrimmedText(entry.attachmentUrl) || resolveContentMediaUrl(entry.url),
-          name: entry.name || entry.fileName,
-        },
-        given.length > 1 ? `${defaultName}${i + 1}` : defaultName,
-      ),
-    )
-    .filter(({ url }) => url)
-}
 
 /** Images and videos of all sections, in order. */
 function mediaOfSections(sections: ContentSection[]): ContentMedia[] {
   return sections.flatMap((section, i) =>
     section.contentImageUrls.map(({ type, url }, j) => ({
       id: `${section.id}-${j}`,
-      kind: type === 2 ? ('video' as const) : ('image' as const),
+      kind: type === 2 ? 'video' : 'image',
       url,
+      poster: '',
       sort: 1000 * i + j,
     })),
   )
 }
 
-function normalizeDetail(detail: ServerDetail): ContentDetail {
-  const head = normalizeMaterial(detail)
-  const contents = listOf(detail.contents).map(normalizeContentBlock)
-  const attachments = readAttachments(detail, head.id, head.title)
+function normalizeDetail(sent: unknown): ContentDetail {
+  const detail = readDetailFields(sent)
+  const material = toMaterial(detail)
+  const contents = detail.contents.map(normalizeContentBlock)
+  const files = detail.attachmentUrl.length ? detail.attachmentUrl : detail.attachments
+  const defaultName = `${material.title || '素材'}附件`
+  const attachments = files
+    .map((file, i) =>
+      normalizeContentAttachment(
+        file,
+        detail.attachmentUrl.length > 1 ? `${defaultName}${i + 1}` : defaultName,
+        `${detail.id}-attachment-${i}`,
+      ),
+    )
+    .filter(({ url }) => url)
   return {
-    ...head,
+    ...material,
     publisher: PUBLISHER,
-    categoryId: toText(detail.categoryId),
-    createdAt: detail.createdTime || detail.createdAt,
     backgroundColor: detail.backgroundColor,
-    backgroundUrl: resolveContentMediaUrl(detail.backgroundUrl),
+    backgroundUrl: detail.backgroundUrl,
     description: detail.description,
     publisherAvatar: '',
-    media: (detail.media ?? mediaOfSections(contents)).map((item) => ({
-      ...item,
-      url: resolveContentMediaUrl(item.url),
-      poster: resolveContentMediaUrl(item.poster),
-    })),
+    media: detail.media ?? mediaOfSections(contents),
     contents,
-    products: detail.products ? detail.products.map(normalizeContentProduct) : contents.flatMap((s) => s.products),
+    products: detail.products ?? contents.flatMap(({ products }) => products),
     attachments,
     attachmentUrl: attachments,
   }
+}
+
+export interface ContentDownloadItem extends Pick<
+  ContentAttachment,
+  'id' | 'name' | 'url' | 'objectKey' | 'extension'
+> {
+  kind: 'attachment'
+}
+export interface ContentDownloadManifest {
+  contentId: string
+  items: ContentDownloadItem[]
 }
 
 export interface ContentQuery {
@@ -295,13 +269,12 @@ export interface ContentQuery {
   categoryId?: string
   mainCategoryId?: string
 }
-type MaterialPage = PageAnswer<ServerMaterial>
+type MaterialPage = PageAnswer<unknown>
 
 export const contentLibraryApi = {
   async getCategories(parentId?: string): Promise<ContentCategory[]> {
     const path = `${families.content}/material-category/listByParentId`
-    const query = parentId ? { parentId } : undefined
-    return listOf(await httpClient.get<ServerCategory[] | null>(path, query, quiet)).map(normalizeCategory)
+    return list(normalizeCategory)(await httpClient.get(path, parentId ? { parentId } : undefined, quiet))
   },
 
   async getPublicPage({ page, size, ...filter }: ContentQuery): Promise<PageResult<ContentMaterial>> {
@@ -310,39 +283,32 @@ export const contentLibraryApi = {
       pageSize: size,
       count: true,
       materialTitle: filter.keyword || undefined,
-      categoryId: optionalText(filter.categoryId),
-      mainCategoryId: optionalText(filter.mainCategoryId),
+      categoryId: filter.categoryId || undefined,
+      mainCategoryId: filter.mainCategoryId || undefined,
     }
     const path = `${families.content}/materials/findByPage`
     const answer = await httpClient.post<MaterialPage & { data?: MaterialPage }>(path, body, quiet)
-    return readCountedPage(answer?.list ? answer : answer?.data, body, (material) => ({
-      ...normalizeMaterial(material),
-      publisher: material.mainCategoryName || PUBLISHER,
-      categoryId: optionalText(material.categoryId),
-      createdAt: material.createdTime,
-    }))
+    return readCountedPage(answer?.list ? answer : answer?.data, body, (row) => toMaterial(readMaterialFields(row)))
   },
 
   async getDetail(id: string): Promise<ContentDetail> {
     const path = `${families.content}/materials/getById`
-    const answer = await httpClient.get<ServerDetail & { data?: ServerDetail }>(path, { id }, quiet)
-    return normalizeDetail(answer.data ?? answer)
+    const answer = await httpClient.get<{ data?: unknown } | null>(path, { id }, quiet)
+    return required(normalizeDetail)(answer?.data ?? answer)
   },
 
   async getDownloadManifest(id: string): Promise<ContentDownloadManifest> {
-    const detail = await contentLibraryApi.getDetail(id)
+    const { id: contentId, attachments } = await contentLibraryApi.getDetail(id)
     return {
-      contentId: detail.id,
-      items: detail.attachments
-        .filter(({ url }) => url)
-        .map(({ id, name, url, objectKey, extension }) => ({
-          id,
-          kind: 'attachment',
-          name,
-          url,
-          objectKey,
-          extension,
-        })),
+      contentId,
+      items: attachments.map(({ id, name, url, objectKey, extension }) => ({
+        id,
+        kind: 'attachment',
+        name,
+        url,
+        objectKey,
+        extension,
+      })),
     }
   },
 }

@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { toText } from '@/base/values'
 import { previewImage } from '@/host/media'
 import { onPageLoad } from '@/host/pages'
 import { contentLibraryApi, type ContentDetail } from '../contentLibrary'
@@ -29,8 +28,8 @@ export function useContentDetail() {
       if (isNewest()) loading.value = false
     }
   }
-  onPageLoad((query) => {
-    id.value = toText(query.id)
+  onPageLoad(({ id: asked = '' }) => {
+    id.value = asked
     void fetchDetail()
   })
 

@@ -105,14 +105,14 @@ export function useContentDownload() {
     } else if (OPENABLE_DOCUMENT_TYPES.includes(extension)) await openDocument({ path, fileType: extension })
   }
 
-  /** True when all that was asked for is saved. Without a key that is every attachment. */
-  async function downloadContent(contentId: string, attachmentKey?: string): Promise<boolean> {
+  /** True when all that was asked for is saved. Without an id that is every attachment. */
+  async function downloadContent(contentId: string, attachmentId?: string): Promise<boolean> {
     if (downloading.value) return false
     downloading.value = true
     progress.value = 0
     try {
       const { items } = await contentLibraryApi.getDownloadManifest(contentId)
-      const wanted = attachmentKey ? items.filter(({ id, name }) => (id ?? name) === attachmentKey) : items
+      const wanted = attachmentId ? items.filter(({ id }) => id === attachmentId) : items
       if (!wanted.length) throw new Error('当前素材没有可下载附件')
       const os = osName()
       const directory = os === 'android' ? await contentFileExporter.chooseAndroidDirectory() : ''

@@ -2,7 +2,6 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
-import { toTrimmedId, toTrimmedText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
 import { useProductLocation } from '@/shared/address/useProductLocation'
@@ -49,13 +48,10 @@ export function useEnablementPage() {
       if (!isNewest()) return
       const branch = findCategoryById(categories, ENABLEMENT_ROOT_CATEGORY_ID)
       if (!branch) return void (categoryStatus.value = 'unavailable')
-      const children = (branch.children ?? []).map(({ id, categoryName }) => ({
-        id: toTrimmedId(id),
-        name: toTrimmedText(categoryName) || '未命名分类',
-      }))
+      const children = branch.children.filter(({ id }) => id !== '')
       categoryOptions.value = [
         { id: ENABLEMENT_ROOT_CATEGORY_ID, name: '全部' },
-        ...children.filter(({ id }) => id !== ''),
+        ...children.map(({ id, categoryName }) => ({ id, name: categoryName.trim() || '未命名分类' })),
       ]
       selectedCategoryId.value = ENABLEMENT_ROOT_CATEGORY_ID
       categoryStatus.value = 'ready'
