@@ -33,7 +33,7 @@ export type CircleFeedItem = Read<typeof readItem>
 
 const readFeed = record({
   /** left and right */
-  columns: (value) => [0, 1].map((side) => list(readItem)(Array.isArray(value) ? value[side] : [])),
+  columns: list(list(readItem)),
   cursor: text,
   hasMore: flag,
 })

@@ -14,8 +14,12 @@ test('each channel keeps its cards, and a failed one says so and can be tried ag
     cursors.push(`${channel}:${cursor}`)
     if (channel === 'recipe') return new Error('稍后再试')
     return cursor
-      ? { columns: [[card('3')]], cursor: '', hasMore: false }
-      : { columns: [[card('1')], [card('2')]], cursor: 'c2', hasMore: true }
+      ? { columns: [[null, card('3')], null], cursor: null, hasMore: false }
+      : {
+          columns: [[card('1')], [{ id: 2, title: null, author: null, avatarGroup: null }]],
+          cursor: 'c2',
+          hasMore: true,
+        }
   }
   const { result: circle } = inPage(() => useCircleHome())
   await Promise.all([circle.fetchCurrentFeed(true), circle.fetchCurrentFeed(true)])
