@@ -11,7 +11,6 @@ import { HOME_PAGE, USER_PAGE } from '@/base/pagePath'
 import { UnansweredError } from '@/base/request/request'
 import { sendOnce } from '@/base/request/sendOnce'
 import { showError, showFailure } from '@/base/request/showError'
-import { toTrimmedId } from '@/base/values'
 import { now } from '@/host/clock'
 import { previewImage } from '@/host/media'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -158,7 +157,7 @@ export function useAftersaleDetail() {
     const { id, orderId, subOrderId } = detail.value ?? {}
     if (!id || !orderId || !subOrderId) return toast({ title: '订单信息缺失，暂无法联系客服' })
     try {
-      const shopId = toTrimmedId((await orderApi.getBuyerOrderDetail({ orderId, subOrderId }))?.shopId)
+      const { shopId } = await orderApi.getBuyerOrderDetail({ orderId, subOrderId })
       if (!shopId) throw new Error('no shop')
       if (page.isOnTop()) await openCustomerService({ scene: 'merchant-support', shopId, aftersaleId: id })
     } catch (failure) {

@@ -30,8 +30,8 @@ export function useDetail() {
   const leave = () => back().catch(() => void switchTabPage(HOME_PAGE))
   const swipe = useSwipeBack()
 
-  const productId = computed(() => product.value?.id)
-  const shopId = computed(() => product.value?.shopId)
+  const productId = computed(() => product.value?.id ?? '')
+  const shopId = computed(() => product.value?.shopId ?? '')
 
   return {
     ...detail,

@@ -114,7 +114,7 @@ export function useProductDetail() {
 
   // the end of a login forgets what was known, also of a visitor who was only asked to log in
   const ownPage = useOwnPage()
-  const isFavoriteKnown = () => favorites.isProductFavoriteKnown(product.value?.id)
+  const isFavoriteKnown = () => favorites.isProductFavoriteKnown(product.value?.id ?? '')
   watch(isFavoriteKnown, (isKnown) => {
     if (!isKnown && product.value && ownPage.isInSight()) void refresh()
   })

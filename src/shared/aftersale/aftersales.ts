@@ -189,8 +189,8 @@ export function availableAftersaleQuantity(item: Pick<OrderItem, 'availableQuant
   return Number.isInteger(availableQuantity) ? Math.max(0, availableQuantity) : 0
 }
 
-export function hasAftersaleableItems(items: OrderItem[] | null | undefined): boolean {
-  return (items ?? []).some((item) => item.canAftersale === 1 && (item.availableQuantity ?? 0) > 0)
+export function hasAftersaleableItems(items: OrderItem[]): boolean {
+  return items.some(({ canAftersale, availableQuantity = 0 }) => canAftersale === 1 && availableQuantity > 0)
 }
 
 const snapshotFields = [

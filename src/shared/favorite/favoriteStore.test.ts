@@ -7,10 +7,10 @@ beforeEach(() => setActivePinia(createPinia()))
 it('keeps what the buyer changed after an answer was asked for', () => {
   const store = useFavoriteStore()
   const before = store.captureSyncToken()
-  store.commitProductFavoriteStatus(5, true)
+  store.commitProductFavoriteStatus('5', true)
   store.syncProductFavoriteStatus('5', false, before)
   expect(store.isProductFavorited('5')).toBe(true)
-  store.syncProductFavoriteStatus('5', 0, store.captureSyncToken())
+  store.syncProductFavoriteStatus('5', false, store.captureSyncToken())
   expect(store.isProductFavorited('5')).toBe(false)
   expect(store.productListRevision).toBe(1)
 })
@@ -24,9 +24,9 @@ it('forgets everything, and drops the answers that were under way', () => {
   expect([store.isShopFavoriteKnown('5'), store.shopListRevision]).toEqual([false, 0])
 })
 
-it('learns nothing from a flag it cannot read', () => {
+it('learns nothing from an answer without a flag or an id', () => {
   const store = useFavoriteStore()
-  store.syncProductFavoriteStatus('5', '1')
-  store.syncProductFavoriteStatus(null, true)
+  store.syncProductFavoriteStatus('5', undefined)
+  store.syncProductFavoriteStatus('', true)
   expect([store.isProductFavoriteKnown('5'), store.isProductFavoriteKnown('')]).toEqual([false, false])
 })

@@ -1,7 +1,6 @@
 import { defineStore } from 'pinia'
 import { reactive, ref } from 'vue'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
-import { toBooleanFlag, toTrimmedId } from '@/base/values'
 
 /** Favourite flags of one kind of thing, and which answers may still change them. */
 function favoriteFlags() {
@@ -30,9 +29,7 @@ function favoriteFlags() {
   }
 }
 
-const mark = (ids: Set<string>, value: unknown, on: boolean) => {
-  const id = toTrimmedId(value)
-  if (!id) return
+const mark = (ids: Set<string>, id: string, on: boolean) => {
   if (on) ids.add(id)
   else ids.delete(id)
 }
@@ -48,16 +45,8 @@ export const useFavoriteStore = defineStore('favorite', () => {
   let syncToken = 0
   let clearedAtToken = 0
 
-  function sync(flags: typeof products, value: unknown, status: unknown, token: number) {
-    const id = toTrimmedId(value)
-    const flag = toBooleanFlag(status)
+  function sync(flags: typeof products, id: string, flag: boolean | undefined, token: number) {
     if (id && flag !== undefined && token >= clearedAtToken) flags.sync(id, flag, token)
-  }
-
-  function commit(flags: typeof products, value: unknown, status: unknown) {
-    const id = toTrimmedId(value)
-    const flag = toBooleanFlag(status)
-    if (id && flag !== undefined) flags.commit(id, flag, ++syncToken)
   }
 
   function clearFavoriteState() {
@@ -75,22 +64,22 @@ export const useFavoriteStore = defineStore('favorite', () => {
     captureSyncToken: () => syncToken,
     clearFavoriteState,
 
-    isProductFavorited: (id: unknown) => products.statusById.get(toTrimmedId(id)) === true,
-    isProductFavoriteKnown: (id: unknown) => products.statusById.has(toTrimmedId(id)),
-    isProductFavoritePending: (id: unknown) => products.pendingIds.has(toTrimmedId(id)),
-    isShopFavorited: (id: unknown) => shops.statusById.get(toTrimmedId(id)) === true,
-    isShopFavoriteKnown: (id: unknown) => shops.statusById.has(toTrimmedId(id)),
-    isShopFavoritePending: (id: unknown) =>
-      shops.pendingIds.has(toTrimmedId(id)) || loadingShopStatusIds.has(toTrimmedId(id)),
+    isProductFavorited: (id: string) => products.statusById.get(id) === true,
+    isProductFavoriteKnown: (id: string) => products.statusById.has(id),
+    isProductFavoritePending: (id: string) => products.pendingIds.has(id),
+    isShopFavorited: (id: string) => shops.statusById.get(id) === true,
+    isShopFavoriteKnown: (id: string) => shops.statusById.has(id),
+    isShopFavoritePending: (id: string) => shops.pendingIds.has(id) || loadingShopStatusIds.has(id),
 
-    syncProductFavoriteStatus: (id: unknown, flag: unknown, token = syncToken) => sync(products, id, flag, token),
-    syncShopFavoriteStatus: (id: unknown, flag: unknown, token = syncToken) => sync(shops, id, flag, token),
-    commitProductFavoriteStatus: (id: unknown, flag: unknown) => commit(products, id, flag),
-    commitShopFavoriteStatus: (id: unknown, flag: unknown) => commit(shops, id, flag),
+    syncProductFavoriteStatus: (id: string, flag: boolean | undefined, token = syncToken) =>
+      sync(products, id, flag, token),
+    syncShopFavoriteStatus: (id: string, flag: boolean | undefined, token = syncToken) => sync(shops, id, flag, token),
+    commitProductFavoriteStatus: (id: string, flag: boolean) => products.commit(id, flag, ++syncToken),
+    commitShopFavoriteStatus: (id: string, flag: boolean) => shops.commit(id, flag, ++syncToken),
 
-    setProductFavoritePending: (id: unknown, on: boolean) => mark(products.pendingIds, id, on),
-    setShopFavoritePending: (id: unknown, on: boolean) => mark(shops.pendingIds, id, on),
-    setShopStatusLoading: (id: unknown, on: boolean) => mark(loadingShopStatusIds, id, on),
+    setProductFavoritePending: (id: string, on: boolean) => mark(products.pendingIds, id, on),
+    setShopFavoritePending: (id: string, on: boolean) => mark(shops.pendingIds, id, on),
+    setShopStatusLoading: (id: string, on: boolean) => mark(loadingShopStatusIds, id, on),
   }
 })
 

@@ -3,7 +3,6 @@ import { sameBuyer } from '@/base/lateAnswers'
 import type { PageQuery } from '@/base/lists/paging'
 import { UnansweredError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
-import { toBooleanFlag, toTrimmedId } from '@/base/values'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { fetchProductDetail } from '@/shared/product/products'
@@ -27,7 +26,7 @@ export function useFavorite() {
     missing: '商品信息异常',
     logText: (action: string) => `[商品收藏] ${action}商品失败:`,
     send: (spuId: string, flag: boolean) => (flag ? addProductFavorite({ spuId }) : removeProductFavorite({ spuId })),
-    look: async (spuId: string) => toBooleanFlag((await fetchProductDetail(spuId, null, true)).isFavorite),
+    look: async (spuId: string) => (await fetchProductDetail(spuId, null, true)).isFavorite,
     isFavorited: store.isProductFavorited,
     isKnown: store.isProductFavoriteKnown,
     isPending: store.isProductFavoritePending,
@@ -47,8 +46,7 @@ export function useFavorite() {
   }
 
   /** True when the wanted state holds afterwards. */
-  async function change(kind: typeof products, value: unknown, flag: boolean): Promise<boolean> {
-    const id = toTrimmedId(value)
+  async function change(kind: typeof products, id: string, flag: boolean): Promise<boolean> {
     if (!id) return refuse(kind.missing)
     if (kind.isPending(id)) return false
     if (kind.isKnown(id) && kind.isFavorited(id) === flag) return true
@@ -78,24 +76,23 @@ export function useFavorite() {
     return false
   }
 
-  const setProductFavorite = (id: unknown, flag: boolean) => change(products, id, flag)
-  const setShopFavorite = (id: unknown, flag: boolean) => change(shops, id, flag)
+  const setProductFavorite = (id: string, flag: boolean) => change(products, id, flag)
+  const setShopFavorite = (id: string, flag: boolean) => change(shops, id, flag)
 
   /** The product's state comes with its page, so it is never asked for here. */
-  async function toggleProductFavorite(id: unknown): Promise<boolean> {
-    if (toTrimmedId(id) && !store.isProductFavoriteKnown(id)) return refuse('收藏状态加载中')
+  async function toggleProductFavorite(id: string): Promise<boolean> {
+    if (id && !store.isProductFavoriteKnown(id)) return refuse('收藏状态加载中')
     return setProductFavorite(id, !store.isProductFavorited(id))
   }
 
-  async function toggleShopFavorite(id: unknown): Promise<boolean> {
-    if (!toTrimmedId(id)) return refuse(shops.missing)
+  async function toggleShopFavorite(id: string): Promise<boolean> {
+    if (!id) return refuse(shops.missing)
     if (store.isShopFavoritePending(id)) return false
     if (!store.isShopFavoriteKnown(id) && (await fetchShopFavoriteStatus(id)) === undefined) return false
     return setShopFavorite(id, !store.isShopFavorited(id))
   }
 
-  async function fetchShopFavoriteStatus(value: unknown): Promise<boolean | undefined> {
-    const shopId = toTrimmedId(value)
+  async function fetchShopFavoriteStatus(shopId: string): Promise<boolean | undefined> {
     if (!shopId || store.isShopFavoritePending(shopId)) return undefined
     const token = store.captureSyncToken()
     store.setShopStatusLoading(shopId, true)

@@ -84,10 +84,14 @@ const readApplication = record({
 })
 export type InvoiceApplication = Read<typeof readApplication>
 
+/** What the invoice may state. Without its code or its name it can't be chosen. */
+const readContents: Reader<{ code: string; name: string }[]> = (value) =>
+  list(record({ code: text, name: trimmedText }))(value).filter(({ code, name }) => code && name)
+
 const readSetting = record({
   invoiceAmount: numberOr(0),
   subOrderNo: trimmedText,
-  invoiceContents: list(record({ code: text, name: text })),
+  invoiceContents: readContents,
   /** 0: this order gets no invoice */
   invoiceEnabled: number,
 })

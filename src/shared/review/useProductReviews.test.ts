@@ -36,19 +36,21 @@ afterEach(() => undo())
 const reviews = (n: number, from = 0) => Array.from({ length: n }, (_, i) => ({ id: `${from + i}` }))
 const last = () => sent[sent.length - 1] as Sent
 
-test.each([
+test.each<[numbers: object, received: number, more: boolean, empty?: number]>([
   [{ pages: 3 }, 10, true],
   [{ pages: 1, total: 50 }, 10, false],
   [{ pages: 0, total: 25 }, 10, true],
   [{ total: 10 }, 10, false],
   [{}, 10, true],
   [{}, 9, false],
-])('page 1 of %o with %i reviews: more to come is %s', async (numbers, received, more) => {
+  [{ total: 10 }, 9, false, 1],
+  [{}, 9, true, 1],
+])('page 1 of %o with %i reviews: more to come is %s', async (numbers, received, more, empty = 0) => {
   const { initialize, fetchReviews, hasMore } = useProductReviews()
   initialize('7')
   void fetchReviews()
   await settled()
-  await last().answer({ ...numbers, list: reviews(received) })
+  await last().answer({ ...numbers, list: [...reviews(received), ...Array(empty).fill(null)] })
   expect(hasMore.value).toBe(more)
 })
 

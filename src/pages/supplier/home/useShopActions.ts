@@ -13,7 +13,7 @@ export function useShopActions(getShop: () => RuntimeShop | undefined) {
   const cart = useProductCartAction()
   const favorites = useFavorite()
 
-  const askFollowState = oneAtATime(() => favorites.fetchShopFavoriteStatus(getShop()?.shopId))
+  const askFollowState = oneAtATime(() => favorites.fetchShopFavoriteStatus(getShop()?.shopId ?? ''))
   let followState: Promise<unknown> = Promise.resolve()
 
   async function act(action: ShopAction): Promise<void> {
