@@ -84,22 +84,23 @@ test('a failed page can be loaded again, failed products leave the rest standing
   await page.getByText('掌柜推荐').last().waitFor({ timeout: 1000 })
 })
 
-test('pictures that do not load leave no torn mark', async () => {
+test('pictures that do not load leave no torn mark: the placeholder, or the plain ground of a shop', async () => {
   const { page, control, open } = await openRoad({ buyer: 'demo' })
   const ids = (await control('names')) as Record<string, string>
   await stayInHangzhou(page)
   await page.context().route(/sandbox\.test\/picture/, (request) => request.abort())
-  const pages = [
-    `pages/supplier/home?id=${ids['shop.full']}`,
-    `pages/product/detail?id=${ids['spu.single']}`,
-    `pages/review/list?spuId=${ids['spu.single']}`,
-  ]
+  const places = [
+    [`pages/product/detail?id=${ids['spu.single']}`, '.slides img', /placeholders\/image\.png$/],
+    [`pages/review/list?spuId=${ids['spu.single']}`, '.strip img', /placeholders\/image\.png$/],
+    [`pages/supplier/home?id=${ids['shop.full']}`, '[data-testid="magic-cube-image"]', /^data:/],
+  ] as const
   const torn = () =>
     [...document.images].filter((image) => image.src && image.complete && !image.naturalWidth).map(({ src }) => src)
-  const replaced = () => document.querySelectorAll('img[src*="placeholders/image.png"], img[src^="data:"]').length
-  for (const address of pages) {
+  for (const [address, selector, shown] of places) {
     await open(address)
-    await expect.poll(() => page.evaluate(replaced)).toBeGreaterThan(0)
+    const picture = page.locator(selector).first()
+    await picture.scrollIntoViewIfNeeded()
+    await expect.poll(() => picture.getAttribute('src')).toMatch(shown)
     await expect.poll(() => page.evaluate(torn)).toEqual([])
   }
 })
