@@ -4,7 +4,7 @@ import { httpClient } from '@/base/request/request'
 import { after } from '@/host/clock'
 import { analytics, hasAnalyticsConsent } from './analytics'
 import { ANALYTICS_CONSENT_KEY } from './client'
-import { detectAnalyticsPlatform } from './event'
+import { detectAnalyticsPlatform } from './eventBuilder'
 import { save } from './quietStorage'
 import { ANALYTICS_ENABLED_KEY, analyticsSettings } from './settings'
 

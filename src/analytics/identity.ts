@@ -1,6 +1,6 @@
 import { timedId } from '@/base/uniqueId'
 import { now } from '@/host/clock'
-import type { EventProperties } from './properties'
+import type { EventProperties } from './propertySanitizer'
 import { load, remove, save } from './quietStorage'
 
 const ANONYMOUS_ID_KEY = 'analytics:anonymous_id'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { findPropertyFault, isValidEventName, sanitizeProperties } from './properties'
+import { findPropertyFault, isValidEventName } from './eventValidator'
+import { sanitizeProperties } from './propertySanitizer'
 
 test('event names are lower-case words', () => {
   expect(['page_view', 'a1', 'PageView', '1a', 'page-view', ''].map(isValidEventName)).toEqual([

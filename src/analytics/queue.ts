@@ -1,6 +1,6 @@
 import { now } from '@/host/clock'
 import { claimKey } from '@/host/storage'
-import type { AnalyticsEvent } from './event'
+import type { AnalyticsEvent } from './eventBuilder'
 import { load, save } from './quietStorage'
 
 const QUEUE_KEY = 'analytics:event_queue'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useSandbox } from '../../sandbox/testing'
-import type { AnalyticsEvent } from './event'
+import type { AnalyticsEvent } from './eventBuilder'
 import { names, Phone } from './testing'
 
 const TOKEN = 'eyJh.eyJl.c2ln'

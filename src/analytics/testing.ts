@@ -3,7 +3,7 @@ import type { HttpAnswer, HttpRequest } from '@/host/http'
 import type { NetworkState } from '@/host/network'
 import type { Interceptor, StackEntry } from '@/host/pages'
 import { memoryStorage } from '@/host/testing'
-import type { AnalyticsEvent } from './event'
+import type { AnalyticsEvent } from './eventBuilder'
 
 const CONFIG_ADDRESS = '/analytics/config'
 

@@ -3,7 +3,7 @@ import { now } from '@/host/clock'
 import { systemInfo } from '@/host/system'
 import { readCurrentPage } from './currentPage'
 import type { AnalyticsIdentityStore } from './identity'
-import type { EventProperties } from './properties'
+import type { EventProperties } from './propertySanitizer'
 
 /** What the collector takes; names and meaning are its contract. */
 export interface AnalyticsEvent {
@@ -79,8 +79,4 @@ export function buildEvent(
     network_type: orCommon('network_type', options.networkType, networkType),
     properties: Object.keys(properties).length ? properties : undefined,
   }
-}
-
-export function isEventSizeValid(event: AnalyticsEvent, maxBytes: number): boolean {
-  return new TextEncoder().encode(JSON.stringify(event)).length <= maxBytes
 }
