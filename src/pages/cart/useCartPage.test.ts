@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
-import type { Address } from '@/shared/address/address'
+import { readAddress, type Address } from '@/shared/address/address'
 import { readCartItem, type CartItem } from '@/shared/cart/cart'
 import { useCartPage } from './useCartPage'
 
@@ -199,7 +199,7 @@ describe('checkout', () => {
 })
 
 it('names the address that the checkout will use, not the place where the phone is', async () => {
-  const place = { addressId: '0', detailAddress: '延安路' } as Address
+  const place = readAddress({ addressId: '0', detailAddress: '延安路' })
   useUserStore().setCurrentAddress(place)
   defaultAddress = { ...place, addressId: '7', detailAddress: '文三路', houseNumber: '1层' }
   const { cart } = await openCart()

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { forgetBuyerMemory } from '@/base/login/buyerMemory'
-import type { Address } from '@/shared/address/address'
+import { readAddress } from '@/shared/address/address'
 import { readPreview } from './checkout'
 import { handOverCartCheckout, isPricedFor, takeCartCheckout } from './checkoutHandOff'
 import { mergeCheckoutUnavailableMessage } from './checkoutUnavailable'
 
-const address = (addressId: string) => ({ addressId }) as Address
+const address = (addressId: string) => readAddress({ addressId })
 const preview = readPreview({ payableAmount: 12.5 })
 const handOver = () => handOverCartCheckout({ cartItemIds: ['3', '1', '1'], address: address('7'), preview })
 

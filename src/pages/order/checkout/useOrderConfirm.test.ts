@@ -5,7 +5,7 @@ import { ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
 import { hideApp, showApp } from '@/host/appLife'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
-import type { Address } from '@/shared/address/address'
+import { readAddress } from '@/shared/address/address'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { readPreview } from '@/shared/order/checkout'
 import { handOverCartCheckout } from '@/shared/order/checkoutHandOff'
@@ -25,7 +25,7 @@ const priced = (payableAmount: number, more: object = {}) => ({
   groups: [{ supplierId: '5', shopName: '麦田', items: [{ id: '1', skuId: '11', spuId: '21', quantity: 2 }] }],
   ...more,
 })
-const addressOf = (addressId: string, city = '杭州市') => ({ addressId, city, isDefault: 0 }) as Address
+const addressOf = (addressId: string, city = '杭州市') => readAddress({ addressId, city })
 
 const storage = memoryStorage()
 let calls: Call[]
