@@ -1,19 +1,22 @@
+import { number, record, text, trimmedText } from '@/base/records'
 import { httpClient, safeGetRequestToken } from '@/base/request/request'
-import { toText } from '@/base/values'
 import { families } from '@/config/families'
 import { now } from '@/host/clock'
 import type { StsCredential } from './ossPolicy'
 
 /** A credential is used again only while more than this is left of it, in ms. */
 const REUSE_MARGIN = 120_000
-const REQUIRED = [
-  'accessKeyId',
-  'accessKeySecret',
-  'securityToken',
-  'bucketName',
-  'endpoint',
-  'objectKeyPrefix',
-] as const
+
+/** Each of these must say something. */
+const readNeeded = record({
+  accessKeyId: text,
+  accessKeySecret: text,
+  securityToken: text,
+  bucketName: text,
+  endpoint: text,
+  objectKeyPrefix: text,
+})
+const readRest = record({ expiration: number, publicBaseUrl: trimmedText, visibility: text })
 
 const credentials = new Map<string, StsCredential>()
 const requests = new Map<string, Promise<StsCredential>>()
@@ -23,18 +26,19 @@ let lastToken: string | undefined
 
 const keyOf = (scene?: string) => scene?.trim() || '__default__'
 
-function validate(answer: Partial<StsCredential> | null): StsCredential {
-  const expiration = Number(answer?.expiration ?? NaN)
-  const isComplete = REQUIRED.every((name) => typeof answer?.[name] === 'string' && answer[name].trim() !== '')
-  if (!isComplete || !Number.isFinite(expiration)) throw new Error('阿里云 OSS 临时上传凭证无效')
-  const publicBaseUrl = toText(answer?.publicBaseUrl).trim() || undefined
-  return { ...(answer as StsCredential), expiration, publicBaseUrl }
+function readCredential(answer: unknown): StsCredential {
+  const leave = readNeeded(answer)
+  const { expiration, publicBaseUrl, visibility } = readRest(answer)
+  if (expiration === undefined || Object.values(leave).some((one) => !one.trim())) {
+    throw new Error('阿里云 OSS 临时上传凭证无效')
+  }
+  return { ...leave, expiration, publicBaseUrl: publicBaseUrl || undefined, visibility: visibility || undefined }
 }
 
 async function requestCredential(scene?: string): Promise<StsCredential> {
   const started = generation
   const query = scene?.trim() ? { scene: scene.trim() } : undefined
-  const credential = validate(await httpClient.get(`${families.upload}/sts-token`, query, { needToast: false }))
+  const credential = readCredential(await httpClient.get(`${families.upload}/sts-token`, query, { needToast: false }))
   if (generation === started) credentials.set(keyOf(scene), credential)
   return credential
 }

@@ -1,3 +1,4 @@
+import { record, text, trimmedText, type Read } from '@/base/records'
 import { httpClient } from '@/base/request/request'
 import { toText } from '@/base/values'
 import { buildEnv } from '@/config/buildEnv'
@@ -38,13 +39,14 @@ export interface QiniuUploadOptions {
   scene: string
   fileName?: string
 }
-interface QiniuUploadCredential {
-  uploadUrl: string
-  token: string
-  objectKey: string
-  bucket?: string
-  accessUrl?: string
-}
+const readQiniuCredential = record({
+  uploadUrl: text,
+  token: text,
+  objectKey: text,
+  bucket: trimmedText,
+  accessUrl: text,
+})
+type QiniuUploadCredential = Read<typeof readQiniuCredential>
 
 const isSuccess = (status: number) => status >= 200 && status <= 299
 
@@ -122,8 +124,8 @@ export function toImageFileName(path: LocalPath, fileName?: string): string {
   return /\.(jpe?g|png|gif|webp|bmp|hei[cf])$/i.test(name) ? name : `${name}.jpg`
 }
 
-function getBuyerQiniuUploadToken(body: { fileName: string; scene: string }): Promise<QiniuUploadCredential> {
-  return httpClient.post(`${families.files}/qiniu/upload-token`, body)
+async function getBuyerQiniuUploadToken(body: { fileName: string; scene: string }): Promise<QiniuUploadCredential> {
+  return readQiniuCredential(await httpClient.post(`${families.files}/qiniu/upload-token`, body))
 }
 
 type QiniuAnswer = Partial<Record<'error' | 'message' | 'accessUrl' | 'url' | 'key', string>>
@@ -154,16 +156,16 @@ async function uploadBuyerImageToQiniu(path: LocalPath, options: QiniuUploadOpti
   if (!path.trim()) throw new Error('待上传图片路径为空')
   if (!scene) throw new Error('图片上传场景为空')
   const credential = await getBuyerQiniuUploadToken({ fileName: toImageFileName(path, options.fileName), scene })
-  if (!credential?.uploadUrl || !credential.token || !credential.objectKey) throw new Error('七牛上传凭证无效')
+  if (!credential.uploadUrl || !credential.token || !credential.objectKey) throw new Error('七牛上传凭证无效')
   const url = await uploadToQiniu(path, credential)
-  return { provider: 'qiniu', bucket: credential.bucket?.trim() || undefined, objectKey: credential.objectKey, url }
+  return { provider: 'qiniu', bucket: credential.bucket || undefined, objectKey: credential.objectKey, url }
 }
 
 async function createBuyerTemporaryImageUrl(objectKey: string): Promise<string> {
   const key = objectKey.trim()
   if (!key) throw new Error('图片对象标识为空')
   const path = `${families.files}/createTemporaryUrls?imageUrl=${encodeURIComponent(key)}`
-  const url = toHttps(toText(await httpClient.post(path, undefined, { needToast: false })))
+  const url = toHttps(text(await httpClient.post(path, undefined, { needToast: false })))
   if (!/^https:\/\/\S+$/i.test(url)) throw new Error('图片临时访问地址无效')
   return url
 }

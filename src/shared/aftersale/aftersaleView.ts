@@ -25,7 +25,8 @@ export const AFTERSALE_ACTION_TEXTS: Readonly<Record<AftersaleAction, string>> =
   escalate: '平台介入',
 }
 
-export const getReturnMethodText = (returnMethod: unknown): string => (returnMethod === 2 ? '自行送回' : '快递寄回')
+export const getReturnMethodText = (returnMethod: number | undefined): string =>
+  returnMethod === 2 ? '自行送回' : '快递寄回'
 
 /** How a case stands, in words. */
 export interface AftersaleStatusView {
