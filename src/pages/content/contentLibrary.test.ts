@@ -39,3 +39,46 @@ test('the size of a file is told in megabytes', () => {
   expect(normalizeContentAttachment({ size: 1.5 * 1024 * 1024 }).sizeText).toBe('1.50M')
   expect(normalizeContentAttachment({ sizeText: '2M' }).sizeText).toBe('2M')
 })
+
+test.each<[string, object, object]>([
+  ['nothing but its id', { id: 7 }, { id: '7', title: '', contents: [], media: [], products: [], attachments: [] }],
+  [
+    'null texts and lists',
+    {
+      id: 7,
+      materialTitle: null,
+      title: '吐司',
+      contents: null,
+      attachmentUrl: null,
+      attachments: null,
+      products: null,
+    },
+    { title: '吐司', contents: [], products: [], attachments: [] },
+  ],
+  [
+    'empty rows in each list',
+    {
+      id: 7,
+      contents: [null, { contentImageUrls: [null, 'a.jpg'], products: [null, { id: 3, mainImages: [null, 'c.jpg'] }] }],
+      attachmentUrl: [null, { id: 5, name: null, fileName: '配方.docx', url: 'y.docx', size: null }],
+    },
+    {
+      contents: [{ contentImageUrls: [{ type: 1, url: `${cdn}/a.jpg` }], products: [{ id: '3', spuName: '' }] }],
+      products: [{ mainImages: [`${cdn}/c.jpg`] }],
+      attachments: [{ id: '5', name: '配方.docx', sizeText: '' }],
+    },
+  ],
+  [
+    'pictures and files by plain http',
+    { mainImageUrl: 'http://p.test/a.jpg?sign=%2F', attachmentUrl: 'http://f.test/x.pdf?e=1' },
+    { coverUrl: 'https://p.test/a.jpg?sign=%2F', attachments: [{ url: 'https://f.test/x.pdf?e=1' }] },
+  ],
+])('a material with %s shows all the rest', async (_, sent, shown) => {
+  answer(sent)
+  expect(await contentLibraryApi.getDetail('7')).toMatchObject(shown)
+})
+
+test('an answer without a material is a failure, and no empty page', async () => {
+  answer(null)
+  await expect(contentLibraryApi.getDetail('7')).rejects.toThrow()
+})

@@ -1,6 +1,5 @@
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { MARKET_VIP_STATUS_KEY } from '@/base/storageKeys'
-import { toText } from '@/base/values'
 import { now } from '@/host/clock'
 
 interface MarketVipRecord {
@@ -11,14 +10,14 @@ interface MarketVipRecord {
 }
 
 /** What was last known of this buyer's market membership; undefined for any other buyer. */
-export function readMarketVipStatus(userId: unknown): 0 | 1 | undefined {
+export function readMarketVipStatus(userId: string | undefined): 0 | 1 | undefined {
   const record = readStorage<Partial<MarketVipRecord>>(MARKET_VIP_STATUS_KEY)
-  if (!toText(userId) || toText(record?.userId) !== toText(userId)) return undefined
-  return record?.isVip === 0 || record?.isVip === 1 ? record.isVip : undefined
+  if (!userId || record?.userId !== userId) return undefined
+  return record.isVip === 0 || record.isVip === 1 ? record.isVip : undefined
 }
 
-export function saveMarketVipStatus(userId: unknown, isVip: 0 | 1): void {
-  if (toText(userId)) writeStorage(MARKET_VIP_STATUS_KEY, { userId: toText(userId), isVip, updatedAt: now() })
+export function saveMarketVipStatus(userId: string | undefined, isVip: 0 | 1): void {
+  if (userId) writeStorage(MARKET_VIP_STATUS_KEY, { userId, isVip, updatedAt: now() })
 }
 
 export function clearMarketVipStatus(): void {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { jobActionLabel, jobOwnerActions, normalizeRecruitmentJob } from './jobs'
+import { jobActionLabel, jobOwnerActions, normalizeRecruitmentJob, toJobPage } from './jobs'
 
 test.each([
   [0, 0, 'pending', ['delete']],
@@ -26,4 +26,19 @@ test('a job shows what it has', () => {
     publishedDateText: '--',
   })
   expect([jobActionLabel('edit', 'rejected'), jobActionLabel('edit', 'offline')]).toEqual(['修改信息', '编辑'])
+})
+
+test('an empty row and null fields cost a page of jobs nothing else', () => {
+  const empty = {
+    id: 7,
+    userId: 9,
+    jobTitle: null,
+    salaryMin: null,
+    salaryMax: 5,
+    companyName: null,
+    publishedTime: null,
+  }
+  const { list, leftOut } = toJobPage({ list: [empty, null], total: 2 })
+  expect([list.length, leftOut]).toEqual([1, 1])
+  expect(list[0]).toMatchObject({ id: '7', userId: '9', jobTitle: '', salaryText: '--', companyName: '' })
 })

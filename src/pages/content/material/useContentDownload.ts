@@ -40,7 +40,7 @@ export function attachmentFileName({ name, url, extension }: ContentDownloadItem
 
 function osName(): string {
   try {
-    return toText(systemInfo().osName).trim().toLowerCase()
+    return systemInfo().osName.toLowerCase()
   } catch {
     return ''
   }

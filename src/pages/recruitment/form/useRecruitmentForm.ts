@@ -7,7 +7,6 @@ import { sendOnce } from '@/base/request/sendOnce'
 import { errorMessageOf } from '@/base/request/showError'
 import { writeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
-import { isSameId, toText } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { onPageLoad, onSystemBack, pages } from '@/host/pages'
 import { scrollIntoView } from '@/host/system'
@@ -44,7 +43,8 @@ export function useRecruitmentForm() {
   async function loadJob(): Promise<RecruitmentJob> {
     const job = await fetchJobDetail(jobId.value)
     if (!job.id) throw new Error('招聘信息不存在或已删除')
-    if (!isLoggedIn.value || !isSameId(job.userId, user.value?.userId)) throw new Error('招聘信息不存在或无权编辑')
+    if (!isLoggedIn.value || !job.userId || job.userId !== user.value?.userId)
+      throw new Error('招聘信息不存在或无权编辑')
     if (!jobOwnerActions(job).includes('edit')) throw new Error(uneditable[job.displayStatus] ?? '当前招聘不可编辑')
     return job
   }
@@ -71,7 +71,7 @@ export function useRecruitmentForm() {
     }
     resumeDraft(`job ${id}`)
   }
-  onPageLoad(({ id }) => void initialize(toText(id)))
+  onPageLoad(({ id = '' }) => void initialize(id))
 
   async function send(): Promise<void> {
     const body = toJobForm(form.value)

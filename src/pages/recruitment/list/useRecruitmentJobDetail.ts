@@ -3,7 +3,6 @@ import { maskPhone } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
 import { openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { isSameId, toText } from '@/base/values'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useAuth } from '@/shared/account/useAuth'
@@ -45,8 +44,8 @@ export function useRecruitmentJobDetail() {
 
   /** The buyer went to the form from here: what he sent there shows on his return. */
   let wasEdited = false
-  onPageLoad((query) => {
-    id = toText(query.id)
+  onPageLoad(({ id: asked = '' }) => {
+    id = asked
     void fetchDetail()
   })
   onPageShow(() => {
@@ -55,7 +54,7 @@ export function useRecruitmentJobDetail() {
   })
 
   const isOwner = computed(
-    () => isLoggedIn.value && Boolean(detail.value?.userId) && isSameId(user.value?.userId, detail.value?.userId),
+    () => isLoggedIn.value && Boolean(detail.value?.userId) && user.value?.userId === detail.value?.userId,
   )
   const isPublic = computed(() => detail.value?.displayStatus === 'published')
   const actions = computed(() => (detail.value && isOwner.value ? jobOwnerActions(detail.value) : []))
