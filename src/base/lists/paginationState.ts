@@ -79,8 +79,10 @@ interface HeldPages<T> {
 /** The list after one more page; `held` is absent when the page is the first. */
 export function withPage<T>(
   held: HeldPages<T> | undefined,
-  { items, leftOut = 0, total, pageSize, keyOf }: PageToAdd<T>,
+  { items, leftOut: empty = 0, total, pageSize, keyOf }: PageToAdd<T>,
 ) {
+  // some servers send empty rows in the place of records, others beside them: a page holds no more than its size
+  const leftOut = Math.min(empty, Math.max(0, pageSize - items.length))
   const textOf = (item: T) => toText(keyOf?.(item))
   const known = new Set(held?.list.map(textOf))
   const added = items.filter((item) => {

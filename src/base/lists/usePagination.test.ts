@@ -66,6 +66,22 @@ test('empty rows that the door left out still count for paging', async () => {
   expect(ids(list.value)).toEqual('1,7')
 })
 
+test('empty rows beside a full page do not count for the records behind it', async () => {
+  const pages = [
+    { list: rows(1, 3), leftOut: 2 },
+    { list: rows(4, 2), leftOut: 2 },
+  ]
+  const { list, hasMore, loadMore } = usePagination(
+    async ({ page }) => ({ total: 5, ...(pages[page - 1] ?? { list: [] }) }),
+    {
+      pageSize: 3,
+      immediate: false,
+    },
+  )
+  for (let i = 0; i < 3; i++) await loadMore()
+  expect([ids(list.value), hasMore.value]).toEqual(['1,2,3,4,5', false])
+})
+
 test('after a failed first page the next load asks for page 1 again', async () => {
   const { fetchPage, waiting } = slowServer()
   const { error, loadMore, loading, reset } = usePagination(fetchPage)
