@@ -10,6 +10,10 @@ interface Reply {
   data?: unknown
   error?: unknown
 }
+/** Of which connection the worker speaks */
+interface OfSocket {
+  socket?: number
+}
 
 const NAME = 'pelko-client:shared-context'
 
@@ -21,15 +25,18 @@ export class SharedContextService implements SharedContext {
   private readonly listeners = new Map<string, Listeners<[SharedNotification]>>()
   /** answers the page's id; none after `close`, until the page asks for something again */
   private registering?: Promise<unknown>
+  /** the connection that this page has last heard of */
+  private socket?: number
 
   constructor() {
-    this.port.onmessage = ({ data }: MessageEvent<Reply | SharedNotification>) => this.take(data)
+    this.port.onmessage = ({ data }: MessageEvent<(Reply | SharedNotification) & OfSocket>) => this.take(data)
     this.register().catch(() => {}) // whoever asks for something hears of it
   }
 
   async request({ type, data }: SharedRequest): Promise<unknown> {
+    const { socket } = this // what the page says is about this one, even if it hears of another meanwhile
     await this.register()
-    return this.post({ type, data })
+    return this.post({ type, data, socket })
   }
 
   addNotificationListener(type: string, listener: (notification: SharedNotification) => void): () => void {
@@ -55,7 +62,7 @@ export class SharedContextService implements SharedContext {
     return this.registering
   }
 
-  private post(request: SharedRequest): Promise<unknown> {
+  private post(request: SharedRequest & OfSocket): Promise<unknown> {
     const id = ++this.lastId
     return new Promise((resolve, reject) => {
       this.pending.set(id, { resolve, reject })
@@ -63,7 +70,8 @@ export class SharedContextService implements SharedContext {
     })
   }
 
-  private take(message: Reply | SharedNotification): void {
+  private take(message: (Reply | SharedNotification) & OfSocket): void {
+    this.socket = message.socket
     if (!('requestId' in message)) return this.listeners.get(message.type)?.call([message])
     const request = this.pending.get(message.requestId)
     this.pending.delete(message.requestId)

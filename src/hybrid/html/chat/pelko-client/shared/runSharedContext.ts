@@ -19,6 +19,8 @@ export interface PageRequest {
   id: number
   type: string
   data?: unknown
+  /** the connection of which the page last heard: a tab that wakes up reports the end of an earlier one */
+  socket?: number
 }
 
 interface Page {
@@ -32,6 +34,7 @@ interface Context {
   id: string
   pages: Set<Page>
   socket?: WorkerSocket
+  socketId?: number
   loggedInUserInfo?: unknown
   isSessionOpen?: boolean
   sessionId?: unknown
@@ -48,10 +51,12 @@ interface Context {
 export function runSharedContext(scope: SharedWorkerScope): void {
   const contexts = new Map<string, Context>()
   let lastPageId = 0
+  let lastSocketId = 0
   /** A page that was ended without a word can't give the login back. */
   const longestLogin = 90_000
 
-  const tell = (page: Page, type: string, data?: unknown) => page.port.postMessage({ type, data })
+  const tell = (page: Page, type: string, data?: unknown) =>
+    page.port.postMessage({ type, data, socket: page.context?.socketId })
 
   /** While a session is open, nobody takes part who doesn't know the password that opened it. */
   const takesPart = (page: Page, context: Context) => !context.isSessionOpen || page.password === context.password
@@ -96,6 +101,7 @@ export function runSharedContext(scope: SharedWorkerScope): void {
     const socket = new scope.WebSocket(url)
     socket.binaryType = 'arraybuffer'
     context.socket = socket
+    context.socketId = ++lastSocketId
     const isCurrent = () => context.socket === socket
     socket.onopen = () => isCurrent() && tellAll(context, 'websocketConnected')
     socket.onmessage = ({ data }) => isCurrent() && tellAll(context, 'websocketMessageReceived', data)
@@ -103,7 +109,7 @@ export function runSharedContext(scope: SharedWorkerScope): void {
       if (!isCurrent()) return
       tellAll(context, 'websocketClosed', { code, reason })
       // the session has ended with its connection: a page that comes later finds none
-      Object.assign(context, { socket: undefined, isSessionOpen: undefined, password: undefined })
+      Object.assign(context, { socket: undefined, socketId: undefined, isSessionOpen: undefined, password: undefined })
       Object.assign(context, { loggedInUserInfo: undefined, sessionId: undefined, serverId: undefined })
     }
   }
@@ -187,6 +193,7 @@ export function runSharedContext(scope: SharedWorkerScope): void {
     if (!takesPart(page, context) && type !== 'disconnect') {
       throw new Error('The session was opened with another password')
     }
+    if (type.startsWith('update') && request.socket !== context.socketId) return undefined
     return inContext(page, context, request.data as never)
   }
 
@@ -194,10 +201,12 @@ export function runSharedContext(scope: SharedWorkerScope): void {
     if (!port) return
     const page: Page = { port }
     port.onmessage = ({ data: request }) => {
+      const reply = (result: { data?: unknown; error?: unknown }) =>
+        port.postMessage({ requestId: request.id, socket: page.context?.socketId, ...result })
       try {
-        port.postMessage({ requestId: request.id, data: answer(page, request) })
+        reply({ data: answer(page, request) })
       } catch (error) {
-        port.postMessage({ requestId: request.id, error })
+        reply({ error })
       }
     }
   }

@@ -6,10 +6,14 @@ import { runSharedContext, type PageRequest, type SharedWorkerScope } from './ru
 
 let sockets: GatewaySocket[]
 let undo = () => {}
+/** what the first page still has to hear, while it sleeps */
+let unheard: (() => void)[] | undefined
 
 /** The worker in this process, with ports that copy what passes through them. */
 beforeEach(() => {
   sockets = []
+  unheard = undefined
+  let first: unknown
   class WorkerSocket extends GatewaySocket {
     binaryType = ''
     constructor(url: string) {
@@ -23,10 +27,15 @@ beforeEach(() => {
     kit: {
       canShareWorker: () => true,
       sharedWorker() {
-        const pass = (to: { onmessage: ((event: { data: never }) => void) | null }, message: unknown) =>
-          queueMicrotask(() => to.onmessage?.({ data: structuredClone(message) as never }))
+        const pass = (to: { onmessage: ((event: { data: never }) => void) | null }, message: unknown) => {
+          const copy = structuredClone(message) as never
+          const arrive = () => to.onmessage?.({ data: copy })
+          if (to === first && unheard) unheard.push(arrive)
+          else queueMicrotask(arrive)
+        }
         const page = { onmessage: null, postMessage: (message: PageRequest) => pass(worker, message) }
         const worker = { onmessage: null, postMessage: (message: unknown) => pass(page, message) }
+        first ??= page
         scope.onconnect?.({ ports: [worker] })
         return page as unknown as MessagePort
       },
@@ -91,6 +100,25 @@ it('lets nobody in who does not know the password', async () => {
   socket.push({ requesterId: '7', relayedRequest: { createMessageRequest: { text: 'secret' } } })
   await settle()
   expect([stranger.userService.userInfo, heard.mock.calls]).toEqual([{}, []])
+})
+
+it('keeps the password of a session when a tab wakes up that knows only the one before', async () => {
+  const [sleeping, owner, stranger] = [openPage(), openPage(), openPage()]
+  const earlier = await logIn(sleeping)
+  await logIn(owner)
+  const heard = (unheard = [] as (() => void)[])
+  earlier.drop()
+  await settle()
+  await logIn(owner)
+  unheard = undefined
+  for (const hear of heard) {
+    hear()
+    await settle()
+  }
+  expect(sockets).toHaveLength(2)
+  await expect(stranger.userService.login({ userId: '42', password: 'guess' })).rejects.toMatchObject({
+    reason: 'The session was opened with another password',
+  })
 })
 
 it('takes the login back from a page that leaves while it logs in', async () => {
