@@ -8,6 +8,7 @@ import { routes } from './config/pages'
 import { replaceMissingPictures } from './host/missingPictures'
 import { createHostApp } from './host/start'
 import { beginFirstLoad } from './pages/home/firstLoad'
+import { installUnsentMessages } from './shared/chat/unsentMessages'
 
 /** Reads phone and storage, so the host has to be ready. */
 export function startApp(): void {
@@ -16,6 +17,7 @@ export function startApp(): void {
   beginFirstLoad() // the answer is on its way while the app gets ready
   installLoginGuard() // before anything else that follows navigations
   installSharedLogin()
+  installUnsentMessages()
   replaceMissingPictures(IMAGE_PLACEHOLDER_PATH)
   createHostApp(App, { routes, config: appConfig }).use(pinia).mount('#app')
 }

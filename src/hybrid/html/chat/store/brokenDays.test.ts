@@ -25,14 +25,37 @@ async function spendDay(seed: number): Promise<unknown[]> {
   const platform = new Platform(luck)
   let isHidden = false
   restore = fakePage({ isHidden: () => isHidden, httpFetch: platform.httpFetch }).restore
-  const store = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
-  const { state } = store
+  const openPage = () => createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
+  let store = openPage()
   const someone = () => pick(CONVERSATIONS) ?? ''
   const said: Record<string, string[]> = { 1: [], 2: [], 3: [] }
   let isSending = false
+  let isLaunched = false
 
+  /** The page opens, or a buyer taps until it does. */
+  async function launch(): Promise<void> {
+    const page = store
+    const context = { scene: 'merchant-support', clientPlatform: '2', shopId: '31' } as const
+    const conversation = await page.initialize(context).catch(() => undefined)
+    if (page !== store) return
+    isLaunched = !!conversation
+    if (conversation) return void page.openConversation(conversation.id)
+    setTimeout(() => void (page === store && launch()), 2000)
+  }
+  function reload() {
+    store.unsent.keep()
+    void store.clear()
+    store.dispose()
+    store = openPage()
+    isSending = isLaunched = false
+    void launch()
+  }
+  function sendAgain() {
+    const failed = pick(store.activeMessages.value.filter(({ sendState }) => sendState === 'failed'))
+    if (failed) void store.sendAgain(failed).catch(() => {})
+  }
   function write() {
-    const id = state.activeConversationId
+    const id = store.state.activeConversationId
     if (!id || isSending) return
     const text = chance(0.3) ? '在吗' : `第${said[id]?.length}句`
     said[id]?.push(text)
@@ -55,7 +78,9 @@ async function spendDay(seed: number): Promise<unknown[]> {
     [3, () => platform.say(`1${someone()}`, '您好')],
     [2, () => platform.say(`1${someone()}`, '从另一台手机', '5')], // of which nothing comes live
     [1, () => Array.from({ length: 70 }, () => platform.say('11', '您好'))],
-    [2, () => void ((isSending = false), store.openConversation(someone()))],
+    [2, sendAgain],
+    [1, reload],
+    [2, () => isLaunched && void ((isSending = false), store.openConversation(someone()))],
     [1, () => store.leaveConversation()],
     [1, () => void store.loadHistory(true)],
     [2, () => void ((isHidden = chance(0.5)), store.recover())],
@@ -68,9 +93,7 @@ async function spendDay(seed: number): Promise<unknown[]> {
   const all = deeds.flatMap(([share, act]) => Array<() => unknown>(share).fill(act))
 
   for (let i = upTo(150); i > 0; i--) platform.say(`1${someone()}`, '早', chance(0.5) ? '5' : '6')
-  const launch = store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31' })
-  await settle(1000)
-  void store.openConversation((await launch)?.id ?? '')
+  void launch()
   for (let step = 0; step < 60; step++) {
     await settle(upTo(chance(0.1) ? 12_000 : 400))
     pick(all)?.()
@@ -83,6 +106,7 @@ async function spendDay(seed: number): Promise<unknown[]> {
     void store.recover()
     await settle(45_000)
   }
+  const { state } = store
   store.leaveConversation()
   void store.loadConversationPage(1, true)
   await settle(2000)
@@ -92,7 +116,7 @@ async function spendDay(seed: number): Promise<unknown[]> {
   for (const id of CONVERSATIONS) {
     void store.openConversation(id)
     await settle(2000)
-    for (let i = 0; i < 9 && !state.historyCompletedByConversation[id]; i++) {
+    for (let i = 0; i < 20 && !state.historyCompletedByConversation[id]; i++) {
       void store.loadHistory(true)
       await settle(1000)
     }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { forgetUnsent } from '@/shared/chat/unsentKeys'
 import { PelkoManager } from '../gateway/PelkoManager'
 import type { OssImagePayload } from '../messages/payloads'
 import { fakePage } from '../testing'
@@ -40,12 +41,11 @@ it('shows a message once, as sent, when only its answer was lost', async () => {
   platform.say('11', '在吗', '5') // an earlier one of the same words is not it
   await open()
   platform.loses = 'answer'
-  const lost = store.sendText('在吗').catch(() => 'failed')
+  const lost = store.sendText('在吗')
   await settle()
   expect(texts()).toEqual(['在吗 sent', '在吗 sending'])
   platform.cut()
-  expect(await lost).toBe('failed')
-  await settle()
+  await lost
   expect(texts()).toEqual(['在吗 sent', '在吗 sent'])
 
   platform.loses = 'message'
@@ -63,6 +63,61 @@ it('does not wait a minute for an answer that was lost on a living connection', 
   await settle(10_000)
   await sending
   expect(texts()).toEqual(['在吗 sent'])
+})
+
+it('tells soon that a text was swallowed, and sends it again on demand', async () => {
+  await open()
+  platform.loses = 'message'
+  const swallowed = store.sendText('在吗').catch(() => 'failed')
+  await settle(12_900)
+  expect([texts(), store.isSending.value]).toEqual([['在吗 sending'], true])
+  await settle(200)
+  expect([texts(), store.isSending.value, await swallowed]).toEqual([['在吗 failed'], false, 'failed'])
+
+  const again = () => Promise.all(store.activeMessages.value.map(store.sendAgain))
+  platform.isDown = true
+  platform.cut()
+  await Promise.all([again(), settle(10_000)])
+  expect(texts()).toEqual(['在吗 failed'])
+  platform.isDown = false
+  await again()
+  await settle(60_000)
+  expect([texts(), platform.messages.length]).toEqual([['在吗 sent'], 1])
+})
+
+it('keeps what was not sent until the buyer is back, whoever comes in between', async () => {
+  await open()
+  store.unsent.keepDraft('1', '明天')
+  for (const loses of ['answer', 'message'] as const) {
+    platform.loses = loses
+    store.sendText(loses).catch(() => {})
+    await settle(8000) // the second one waits for the first
+  }
+  void store.sendImage(new File([], '1', { type: 'image/png' }))
+  const leave = async () => {
+    store.unsent.keep()
+    await store.clear()
+    store.dispose()
+    store = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
+  }
+  const all = () => [texts(), store.unsent.draftOf('1'), store.unsent.takeLost('1')]
+  await leave()
+  await open()
+  expect(all()).toEqual([['answer sent', 'message failed'], '明天', ['图片']])
+
+  await leave()
+  platform.buyerId = '7'
+  await open()
+  expect(all()).toEqual([['answer sent'], '', []])
+  await leave()
+  platform.buyerId = '5'
+  await open()
+  expect(all()).toEqual([['answer sent', 'message failed'], '明天', []])
+
+  forgetUnsent() // he logs out while the chat is still there
+  await leave()
+  await open()
+  expect(all()).toEqual([['answer sent'], '', []])
 })
 
 it('loads all that a break has kept from the buyer, and counts it as unread', async () => {
@@ -186,7 +241,7 @@ it('sends pictures where they were chosen, one after the other, wherever the buy
   expect(texts()).toEqual(['这两张 sending'])
   await store.openConversation('2')
   await settle()
-  expect([uploads.length, store.state.uploads]).toEqual([1, [{ conversationId: '1' }, { conversationId: '1' }]])
+  expect([uploads.length, store.state.uploads]).toEqual([1, Array(2).fill({ conversationId: '1', name: '图片' })])
   for (const preview of ['first', 'second']) {
     const file = { objectKey: 'a/b', name: 'b', mediaType: 'image/png', size: 1, width: 1, height: 1 }
     uploads.pop()?.({ kind: 'oss-image', provider: 'ali-oss', ...file, preview })

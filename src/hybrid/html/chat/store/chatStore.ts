@@ -4,7 +4,7 @@ import { targetOf } from '../gateway/pelkoAdapter'
 import type { PelkoManager } from '../gateway/PelkoManager'
 import { pelkoManager } from '../gateway/PelkoManager'
 import type { ChatLaunchContext } from '../launch/launch'
-import { failureText, toChatMessage, type ChatTransportMessage } from '../messages/message'
+import { failureText, toChatMessage, type ChatMessage, type ChatTransportMessage } from '../messages/message'
 import type { CardPayload } from '../messages/payloads'
 import { chatAPI } from '../server/chatAPI'
 import type { ChatConversation, ChatConversationDetail } from '../server/conversations'
@@ -17,6 +17,7 @@ import { createReadMarks } from './readMarks'
 import { createRecovery } from './recovery'
 import { createSending } from './sending'
 import { createState, emptyState, type KnownConversation } from './state'
+import { createUnsent } from './unsent'
 
 /** All that the chat page knows and does; the views show it and call it. */
 export function createChatStore(manager: PelkoManager = pelkoManager) {
@@ -34,7 +35,8 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     manager,
     book,
     outbox,
-    lookAgain: () => recovery.lookAgain(),
+    look: () => void recovery.recover(),
+    loadHistory: (id) => history.loadHistoryOf(id),
   })
   const { ensureSendReady } = sending
   const history = createHistory({ state, manager, book, outbox, ensureSendReady, isCurrent })
@@ -42,6 +44,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   const recovery = createRecovery({ state, manager, outbox, history, list, isCurrent })
   const readMarks = createReadMarks(state, book)
   const contextCards = createContextCards(state)
+  const unsent = createUnsent({ state, manager, outbox, takeUp: sending.takeUp })
   const openings = newestWins()
 
   const activeConversation = computed(() =>
@@ -88,16 +91,24 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     return conversation
   }
 
+  /** The newest, and what the buyer left unsent among them. */
+  function loadMessages(id: string): Promise<boolean> {
+    unsent.restore(id)
+    return history.loadHistoryOf(id)
+  }
+
   /** Answers the conversation to open, none for the list. Only what keeps the chat from working makes it fail. */
   async function initialize(context: ChatLaunchContext): Promise<KnownConversation | undefined> {
+    const isValid = isCurrent()
     state.launchContext = context
     state.error = ''
     const firstPage = context.scene === 'conversation-list' ? list.load(1, true) : undefined
     try {
       const [conversation] = await Promise.all([prepareLaunchConversation(context), manager.ensureConnected()])
       await firstPage
+      if (!isValid()) return undefined
       recovery.begin()
-      if (conversation) void history.loadHistoryOf(conversation.id) // it is on its way while the view is drawn
+      if (conversation) void loadMessages(conversation.id) // they are on their way while the view is drawn
       return conversation && state.conversationsById[conversation.id]
     } catch (failure) {
       throw new Error(failureText(failure, '聊天初始化失败'), { cause: failure })
@@ -129,7 +140,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     state.error = ''
     contextCards.forget()
     state.activeConversationId = state.conversationsById[id] ? id : undefined
-    const early = state.activeConversationId && history.loadHistoryOf(id)
+    const early = state.activeConversationId && loadMessages(id)
     try {
       const detail = await chatAPI.getConversationDetail(id)
       if (!isWanted()) return false
@@ -137,7 +148,8 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
       state.activeConversationId = detail.id
       void loadBuyerProfile(detail, isWanted)
       await early
-      if (!early || !state.messagesByConversation[detail.id]) await history.loadHistoryOf(detail.id)
+      if (!isWanted()) return false
+      if (!early || !state.messagesByConversation[detail.id]) await loadMessages(detail.id)
       return isWanted()
     } catch (failure) {
       if (isWanted()) state.error = failureText(failure, '会话详情加载失败')
@@ -162,32 +174,26 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   async function sendFile(file: File, kind: 'image' | 'video', refusal: string): Promise<void> {
     const conversation = openForSending(refusal)
     if (!file.type.startsWith(`${kind}/`)) throw new Error(refusal)
-    const upload = { conversationId: conversation.id }
-    const forget = () => void (state.uploads = state.uploads.filter((one) => one !== upload))
-    state.uploads = [...state.uploads, upload]
-    const make = async () => {
+    await sending.sendMade(conversation, kind === 'image' ? '图片' : '视频', async () => {
       const { uploadChatImage, uploadChatVideo } = await import('../media/upload')
-      const payload = await (kind === 'image' ? uploadChatImage(file) : uploadChatVideo(file))
-      forget()
-      return payload
-    }
-    await sending.sendMade(conversation, make).finally(forget)
+      return kind === 'image' ? uploadChatImage(file) : uploadChatVideo(file)
+    })
   }
 
   async function sendSelectedCard(kind: CardKind, id: string): Promise<void> {
-    const { refusal, load } = cardSources[kind]
+    const { name, refusal, load } = cardSources[kind]
     const conversation = openForSending(refusal)
     if (conversation.conversationType === 2) throw new Error(refusal)
-    await sending.sendMade(conversation, () => load(conversation.id, id))
+    await sending.sendMade(conversation, name, () => load(conversation.id, id))
   }
 
   /** The card of what the buyer came from. */
   async function sendContextCard(kind: CardKind): Promise<void> {
-    const { card, failure } = cardSources[kind]
+    const { name, card, failure } = cardSources[kind]
     const conversation = openForSending(failure)
     const payload: CardPayload | undefined = state[card] ?? (await contextCards.load(kind))
     if (!payload) throw new Error(failure)
-    await sending.sendMade(conversation, async () => payload)
+    await sending.sendMade(conversation, name, async () => payload)
   }
 
   return {
@@ -216,12 +222,22 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     sendVideo: (file: File) => sendFile(file, 'video', '请选择视频文件'),
     sendContextCard,
     sendSelectedCard,
+    async sendAgain({ conversationId, clientMessageId }: ChatMessage): Promise<void> {
+      if (clientMessageId) await sending.sendAgain(conversationId, clientMessageId)
+    },
+    /** Something is on its way, in whichever conversation: a page that goes now may take it along. */
+    isSending: computed(
+      () =>
+        state.uploads.length > 0 ||
+        Object.values(state.messagesByConversation).some((list) => list.some((one) => one.sendState === 'sending')),
+    ),
+    unsent,
     markRead: readMarks.markRead,
     recover: recovery.recover,
     async clear(): Promise<void> {
       generation++
       openings.cancel()
-      for (const part of [book, outbox, sending, history, list, recovery, readMarks]) part.clear()
+      for (const part of [book, outbox, sending, history, list, recovery, readMarks, unsent]) part.clear()
       emptyState(state)
       await manager.reset()
     },

@@ -10,6 +10,7 @@ interface Source {
   card: 'contextProductCard' | 'contextOrderCard' | 'contextAftersaleCard'
   loading: 'contextProductLoading' | 'contextOrderLoading' | 'contextAftersaleLoading'
   id: 'spuId' | 'subOrderId' | 'aftersaleId'
+  name: string
   load: (conversationId: string, id: string) => Promise<CardPayload>
   failure: string
   refusal: string
@@ -20,6 +21,7 @@ export const cardSources: Record<CardKind, Source> = {
     card: 'contextProductCard',
     loading: 'contextProductLoading',
     id: 'spuId',
+    name: '商品',
     load: chatAPI.getProductCard,
     failure: '商品信息加载失败',
     refusal: '当前会话不支持商品卡片',
@@ -28,6 +30,7 @@ export const cardSources: Record<CardKind, Source> = {
     card: 'contextOrderCard',
     loading: 'contextOrderLoading',
     id: 'subOrderId',
+    name: '订单',
     load: chatAPI.getOrderCard,
     failure: '订单信息加载失败',
     refusal: '当前会话不支持订单卡片',
@@ -36,6 +39,7 @@ export const cardSources: Record<CardKind, Source> = {
     card: 'contextAftersaleCard',
     loading: 'contextAftersaleLoading',
     id: 'aftersaleId',
+    name: '售后单',
     load: chatAPI.getAftersaleCard,
     failure: '售后单信息加载失败',
     refusal: '当前会话不支持售后单卡片',

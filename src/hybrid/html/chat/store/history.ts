@@ -1,8 +1,8 @@
 import { after } from '@/host/clock'
 import { sdkErrorCode, targetOf } from '../gateway/pelkoAdapter'
 import type { PelkoManager } from '../gateway/PelkoManager'
-import { failureText, toChatMessage, type ChatTransportMessage } from '../messages/message'
-import { isAfter, type MessageBook, type Position } from './messageBook'
+import { failureText, isLocal, toChatMessage, type ChatTransportMessage } from '../messages/message'
+import { BEGINNING, isAfter, type MessageBook, type Position } from './messageBook'
 import type { Outbox } from './outbox'
 import { withMember, type ChatState, type KnownConversation } from './state'
 
@@ -10,8 +10,6 @@ const PAGE = 50
 const SESSION_CLOSED = 301
 /** ms after which a silent connection has to prove that it lives: one that the phone lost on its way never says so. */
 const PATIENCE = 8000
-/** Before all messages */
-const START: Position = { deliveryDate: new Date(0), messageId: '' }
 const positionOf = ({ id, deliveryDate }: ChatTransportMessage): Position => ({ messageId: id, deliveryDate })
 
 interface Parts {
@@ -75,11 +73,17 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
     if (messages.length < PAGE + again) setComplete(id, true)
   }
 
-  /** One page at first, and later as many as it takes to come to what is complete. */
+  /**
+   * One page at first, and later as many as it takes to come to what is complete, and to the time of what was sent and never
+   * answered.
+   */
   async function loadNewest(conversation: KnownConversation, isValid: () => boolean): Promise<void> {
     const { id } = conversation
-    const known = complete.get(id)
-    let newest = START
+    const search = outbox.search(id)
+    // before the first load there may be live messages, and none between them and the newest page
+    const known = complete.get(id) ?? book.messagesOf(id).find((message) => !isLocal(message))
+    const ends = [known, search.since].filter((end) => end !== undefined)
+    let newest = BEGINNING
     let until: Date | undefined
     let pageSize = PAGE
     let connection: number | undefined
@@ -94,11 +98,12 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
         pageSize = PAGE
         continue
       }
-      if (!until) newest = messages[0] ? positionOf(messages[0]) : START
+      if (!until) newest = messages[0] ? positionOf(messages[0]) : BEGINNING
       const oldest = messages[messages.length - 1]
       const isAll = messages.length < pageSize
       if (isAll) setComplete(id, true)
-      if (isAll || !known || !oldest || !isAfter(positionOf(oldest), known)) {
+      if (isAll || !oldest || ends.every((end) => !isAfter(positionOf(oldest), end))) {
+        search.end()
         complete.set(id, newest)
         book.closeCount(id)
         return

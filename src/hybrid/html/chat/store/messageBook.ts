@@ -9,6 +9,9 @@ export interface Position {
   deliveryDate: Date
   messageId: string
 }
+/** Before all messages */
+export const BEGINNING: Position = { deliveryDate: new Date(0), messageId: '' }
+
 interface LastMessage {
   lastMessageId?: string
   lastMessageTime?: Date
@@ -164,11 +167,10 @@ export function createMessageBook(state: ChatState) {
       change(id, { unreadCount: unread.length, lastReadMessageId: read.messageId })
     },
 
-    markFailed(id: string, clientMessageId: string): void {
+    /** For a copy that the gateway has not confirmed. */
+    setSendState(id: string, clientMessageId: string, sendState: 'sending' | 'failed'): void {
       const messages = messagesOf(id).map((message) =>
-        message.clientMessageId === clientMessageId && isLocal(message)
-          ? { ...message, sendState: 'failed' as const }
-          : message,
+        message.clientMessageId === clientMessageId && isLocal(message) ? { ...message, sendState } : message,
       )
       state.messagesByConversation = { ...state.messagesByConversation, [id]: messages }
     },

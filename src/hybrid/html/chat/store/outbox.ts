@@ -1,21 +1,54 @@
 import type { ChatTransportMessage } from '../messages/message'
 import { compareMessages } from '../messages/messageOrder'
-import { recordBytes } from '../messages/payloadCodec'
-import { isAfter, type Position } from './messageBook'
+import { encodeMessagePayload, recordBytes } from '../messages/payloadCodec'
+import { previewFor, type ChatPayload } from '../messages/payloads'
+import { BEGINNING, isAfter, type Position } from './messageBook'
 
-/** A message on its way from here, and what is needed to recognise it when it comes back. */
-export interface Outgoing {
+/** What is needed to recognise a message when it comes back, and to send it again. */
+export interface Unsent {
   clientMessageId: string
   conversationId: string
-  text: string
-  records: readonly Uint8Array[]
+  payload: ChatPayload
+  sentAt: Date
   /** the newest message that was known when it was sent: it itself must be newer */
   sentAfter?: Position
-  /** The gateway's answer is late or will never come: the message may have arrived all the same. */
-  isInDoubt: boolean
+  /**
+   * "waiting": it can't have arrived, since it never went out or was refused; "out": its answer is expected; "doubt": the
+   * answer is late or will never come, and the message may have arrived all the same.
+   */
+  fate: 'waiting' | 'out' | 'doubt'
+}
+
+/** A message that is on its way from here, or did not get there. */
+export interface Outgoing extends Unsent {
+  text: string
+  records: readonly Uint8Array[]
+  /** A load has gone back to its time without finding it. */
+  isSought?: boolean
+  /** The next look that doesn't find it is the last that the buyer waits for. */
+  isOverdue?: boolean
   /** It has arrived, as the history shows. */
   onFound: () => void
+  /** Nobody has seen it arrive: it counts as failed, until it is found after all. */
+  onMissing: () => void
 }
+
+export const toOutgoing = (unsent: Unsent, on: Pick<Outgoing, 'onFound' | 'onMissing'>): Outgoing => ({
+  ...unsent,
+  ...on,
+  text: previewFor(unsent.payload),
+  records: encodeMessagePayload(unsent.payload),
+})
+
+/** What outlives the page: whether its answer would have come, nobody will know. */
+export const toUnsent = ({ clientMessageId, conversationId, payload, sentAt, sentAfter, fate }: Outgoing): Unsent => ({
+  clientMessageId,
+  conversationId,
+  payload,
+  sentAt,
+  sentAfter,
+  fate: fate === 'waiting' ? 'waiting' : 'doubt',
+})
 
 function isSameRecord(one: Uint8Array, other: unknown): boolean {
   const bytes = recordBytes(other)
@@ -33,18 +66,23 @@ export function createOutbox() {
   /** Ids whose local copy is known: they are no other copy's. */
   const matched = new Set<string>()
 
+  const of = (conversationId: string) => [...outgoing].filter((one) => one.conversationId === conversationId)
+  /** Those that may have arrived, and nobody knows. */
+  const inDoubt = () => [...outgoing].filter(({ fate }) => fate === 'doubt')
+
   return {
+    all: (): Outgoing[] => [...outgoing],
+    of,
+    inDoubt,
     add: (one: Outgoing): void => void outgoing.add(one),
     remove: (one: Outgoing): void => void outgoing.delete(one),
+    has: (one: Outgoing): boolean => outgoing.has(one),
 
     /** The gateway has answered. */
     confirm(one: Outgoing, messageId: string): void {
       outgoing.delete(one)
       matched.add(messageId)
     },
-
-    /** The conversations of which a message may have arrived, and nobody knows. */
-    inDoubt: (): string[] => [...new Set([...outgoing].flatMap((one) => (one.isInDoubt ? one.conversationId : [])))],
 
     /** The client ids of the copies that these own messages of the history replace. */
     match(conversationId: string, own: readonly ChatTransportMessage[]): string[] {
@@ -53,18 +91,40 @@ export function createOutbox() {
         .sort(compareMessages)
       return oldestFirst.flatMap(({ message, ...position }) => {
         if (matched.has(message.id)) return []
-        const candidates = [...outgoing].filter(
-          (one) => one.conversationId === conversationId && isSame(one, message) && isAfter(position, one.sentAfter),
+        const candidates = of(conversationId).filter(
+          (one) => one.fate !== 'waiting' && isSame(one, message) && isAfter(position, one.sentAfter),
         )
         // while the answer to one of the same words is still expected, nobody knows whose message this is
         const [found] = candidates
-        if (!found || candidates.some((one) => !one.isInDoubt)) return []
+        if (!found || candidates.some(({ fate }) => fate === 'out')) return []
         matched.add(message.id)
         outgoing.delete(found)
         found.onFound()
         return found.clientMessageId
       })
     },
+
+    /** How far back a load has to go to find those in doubt, and what to say when it has been there. */
+    search(conversationId: string): { since?: Position; end: () => void } {
+      const sought = of(conversationId).filter(({ fate, isSought }) => fate === 'doubt' && !isSought)
+      const [since] = sought
+        .map(({ sentAfter = BEGINNING }) => sentAfter)
+        .sort((one, other) => (isAfter(one, other) ? 1 : -1))
+      return { since, end: () => sought.forEach((one) => (one.isSought = true)) }
+    },
+
+    /** After a look for them: the buyer has waited long enough for those that are overdue. */
+    giveUp(sought: readonly Outgoing[]): void {
+      for (const one of sought) {
+        if (!one.isOverdue || !outgoing.has(one)) continue
+        one.isOverdue = false
+        one.onMissing()
+      }
+    },
+
+    /** Ids of messages that are known to be no copy of what is still in doubt. */
+    matchedIds: (): string[] => [...matched],
+    noteMatched: (ids: readonly string[]): void => ids.forEach((id) => matched.add(id)),
 
     clear(): void {
       outgoing.clear()

@@ -5,11 +5,9 @@ import type { PelkoManager } from '../gateway/PelkoManager'
 import { failureText } from '../messages/message'
 import type { ConversationList } from './conversationList'
 import type { History } from './history'
-import type { Outbox } from './outbox'
+import type { Outbox, Outgoing } from './outbox'
 import type { ChatState } from './state'
 
-/** ms: what the gateway takes late stands in its record by then */
-const SECOND_LOOK = 5000
 const FIRST_RETRY = 2000
 const LONGEST_RETRY = 30_000
 
@@ -34,17 +32,22 @@ export function createRecovery({ state, manager, outbox, history, list, isCurren
 
   async function catchUp(): Promise<void> {
     const isValid = isCurrent()
+    let sought: readonly Outgoing[] = []
     try {
       await manager.ensureConnected({ probe: true })
       if (!isValid()) return
+      sought = outbox.inDoubt()
       const { activeConversationId: active } = state
-      const wanted = new Set([...(active === undefined ? [] : [active]), ...outbox.inDoubt()])
+      const wanted = new Set(sought.map(({ conversationId }) => conversationId))
+      if (active !== undefined) wanted.add(active)
       const loads: Promise<unknown>[] = [...wanted].map((id) => history.loadHistoryOf(id))
       if (active === undefined) loads.push(list.load(1, true))
       await Promise.all(loads)
     } catch (failure) {
+      sought = outbox.inDoubt()
       if (isValid() && !isHidden()) state.error = failureText(failure, '聊天连接恢复失败')
     }
+    if (isValid() && !isHidden()) outbox.giveUp(sought)
   }
 
   /** Makes sure of the connection and loads what came meanwhile. */
@@ -81,12 +84,6 @@ export function createRecovery({ state, manager, outbox, history, list, isCurren
 
   return {
     recover,
-    /** Looks at the server's record, once more a little later: what is in doubt may stand there. */
-    lookAgain(): void {
-      void recover().then(() => {
-        if (outbox.inDoubt().length) recoverLater(SECOND_LOOK)
-      })
-    },
     begin(): void {
       isLaunched = true
     },

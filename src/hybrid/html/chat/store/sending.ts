@@ -1,17 +1,19 @@
 import { after, now, random } from '@/host/clock'
+import { isHidden } from '@/host/frame/kit'
 import { isRefusal } from '../gateway/ChatTransport'
 import { targetOf } from '../gateway/pelkoAdapter'
 import type { PelkoManager } from '../gateway/PelkoManager'
 import { localId, toChatMessage, type ChatMessage } from '../messages/message'
-import { encodeMessagePayload } from '../messages/payloadCodec'
-import { messageTypeOf, previewFor, type ChatPayload } from '../messages/payloads'
+import { messageTypeOf, type ChatPayload } from '../messages/payloads'
 import { chatAPI, type PrepareSendResult } from '../server/chatAPI'
 import type { MessageBook } from './messageBook'
-import type { Outbox, Outgoing } from './outbox'
+import { toOutgoing, type Outbox, type Outgoing, type Unsent } from './outbox'
 import { withMember, type ChatState, type KnownConversation } from './state'
 
 /** ms after which an answer of the gateway is missed: it comes at once or hardly ever. */
 const PATIENCE = 8000
+/** ms: what the gateway takes late stands in its record by then */
+const SECOND_LOOK = 5000
 
 const newClientMessageId = () => globalThis.crypto?.randomUUID?.() ?? `${now()}-${random()}`
 
@@ -21,10 +23,12 @@ interface Parts {
   book: MessageBook
   outbox: Outbox
   /** Looks at the server's record: what is in doubt may stand there. */
-  lookAgain: () => void
+  look: () => void
+  /** False when the messages could not be loaded. */
+  loadHistory: (conversationId: string) => Promise<boolean>
 }
 
-export function createSending({ state, manager, book, outbox, lookAgain }: Parts) {
+export function createSending({ state, manager, book, outbox, look, loadHistory }: Parts) {
   const preparing = new Map<string, Promise<PrepareSendResult>>()
   /** Of each conversation the send that the next one waits for. */
   const turns = new Map<string, Promise<void>>()
@@ -73,75 +77,81 @@ export function createSending({ state, manager, book, outbox, lookAgain }: Parts
     book.addMessages(conversationId, [sent], [clientMessageId])
   }
 
-  /** Resolves when the message is known to have arrived, by its answer or by the history. */
-  async function deliver(outgoing: Outgoing): Promise<void> {
+  /** Nobody has answered for it: the server's record tells what became of it. The buyer waits for two looks. */
+  function lookFor(outgoing: Outgoing): void {
+    if (outgoing.fate === 'doubt' || !outbox.has(outgoing)) return
+    outgoing.fate = 'doubt'
+    look()
+    after(SECOND_LOOK, () => {
+      outgoing.isOverdue = true
+      look()
+    })
+    after(SECOND_LOOK + PATIENCE, () => !isHidden() && outbox.giveUp([outgoing])) // no look comes to an end
+  }
+
+  /** False when the message may have arrived all the same. */
+  async function deliver(outgoing: Outgoing): Promise<boolean> {
     for (let isFirst = true; ; isFirst = false) {
-      let isOnItsWay = false
       let stopWaiting = () => {}
       try {
-        return await attempt(outgoing, () => {
-          isOnItsWay = true
-          stopWaiting = after(PATIENCE, () => {
-            outgoing.isInDoubt = true
-            lookAgain()
-          })
+        await attempt(outgoing, () => {
+          outgoing.fate = 'out'
+          stopWaiting = after(PATIENCE, () => lookFor(outgoing))
         })
+        return true
       } catch (failure) {
-        const mayHaveArrived = isOnItsWay && !isRefusal(failure)
-        const reason = failure instanceof Error ? failure.message : ''
-        if (isFirst && !mayHaveArrived && /group|member|permission|群组|成员|权限/i.test(reason)) {
-          const { conversationId } = outgoing
-          state.preparedSendByConversation = withMember(state.preparedSendByConversation, conversationId, undefined)
-          continue
+        if (outgoing.fate !== 'waiting' && !isRefusal(failure)) {
+          lookFor(outgoing)
+          return false
         }
-        outgoing.isInDoubt = mayHaveArrived
-        throw failure
+        outgoing.fate = 'waiting'
+        const reason = failure instanceof Error ? failure.message : ''
+        if (!isFirst || !/group|member|permission|群组|成员|权限/i.test(reason)) throw failure
+        const { conversationId } = outgoing
+        state.preparedSendByConversation = withMember(state.preparedSendByConversation, conversationId, undefined)
       } finally {
         stopWaiting()
       }
     }
   }
 
-  /** Shows the message at once, and sends it after `before`. Fails when nobody can say that the message has arrived. */
+  const copyOf = (outgoing: Outgoing, sendState: 'sending' | 'failed'): ChatMessage => ({
+    messageId: localId(outgoing.clientMessageId),
+    clientMessageId: outgoing.clientMessageId,
+    conversationId: outgoing.conversationId,
+    text: outgoing.text,
+    payload: outgoing.payload,
+    sequenceId: '',
+    deliveryDate: outgoing.sentAt,
+    senderId: manager.userId,
+    messageType: messageTypeOf[outgoing.payload.kind],
+    sendState,
+    isSelf: true,
+  })
+
+  /**
+   * Shows the message at once, and sends it after `before`. Resolves when it is known to have arrived, by its answer or by
+   * the history; fails when it has not, or nobody can say.
+   */
   function sendPayload(conversationId: string, payload: ChatPayload, before?: Promise<void>): Promise<void> {
-    const clientMessageId = newClientMessageId()
-    const text = previewFor(payload)
-    const records = encodeMessagePayload(payload)
     const sentAfter = book.newestKnown(conversationId)
-    const local: ChatMessage = {
-      messageId: localId(clientMessageId),
-      clientMessageId,
-      conversationId,
-      text,
-      payload,
-      sequenceId: '',
-      // below all that is there already, whatever the clocks say
-      deliveryDate: new Date(Math.max(manager.serverTime, sentAfter?.deliveryDate.getTime() ?? 0)),
-      senderId: manager.userId,
-      messageType: messageTypeOf[payload.kind],
-      sendState: 'sending',
-      isSelf: true,
-    }
+    // below all that is there already, whatever the clocks say
+    const sentAt = new Date(Math.max(manager.serverTime, sentAfter?.deliveryDate.getTime() ?? 0))
+    const clientMessageId = newClientMessageId()
     return new Promise((resolve, reject) => {
-      const outgoing: Outgoing = {
-        clientMessageId,
-        conversationId,
-        text,
-        records,
-        sentAfter,
-        isInDoubt: false,
-        onFound: resolve,
+      const fail = (failure: unknown) => {
+        book.setSendState(conversationId, clientMessageId, 'failed')
+        reject(failure)
       }
+      const outgoing = toOutgoing(
+        { clientMessageId, conversationId, payload, sentAt, sentAfter, fate: 'waiting' },
+        { onFound: resolve, onMissing: () => fail(new Error('发送失败')) },
+      )
       outbox.add(outgoing)
-      book.addMessages(conversationId, [local])
+      book.addMessages(conversationId, [copyOf(outgoing, 'sending')])
       const send = () => deliver(outgoing)
       const delivery = before ? before.then(send, send) : send()
-      delivery.then(resolve, (failure: unknown) => {
-        book.markFailed(conversationId, clientMessageId)
-        if (outgoing.isInDoubt) lookAgain()
-        else outbox.remove(outgoing)
-        reject(failure)
-      })
+      delivery.then((isAnswered) => isAnswered && resolve(), fail)
     })
   }
 
@@ -153,20 +163,56 @@ export function createSending({ state, manager, book, outbox, lookAgain }: Parts
   }
 
   /** `make` prepares what is sent, an upload or a card; it goes to this conversation wherever the buyer is by then. */
-  const sendMade = (conversation: KnownConversation, make: () => Promise<ChatPayload>): Promise<void> =>
-    inTurn(conversation.id, async () => {
+  function sendMade(conversation: KnownConversation, name: string, make: () => Promise<ChatPayload>): Promise<void> {
+    const upload = { conversationId: conversation.id, name }
+    const forget = () => void (state.uploads = state.uploads.filter((one) => one !== upload))
+    state.uploads = [...state.uploads, upload]
+    const send = async () => {
       await ensureSendReady(conversation)
-      await sendPayload(conversation.id, await make())
-    })
+      const payload = await make()
+      forget()
+      await sendPayload(conversation.id, payload)
+    }
+    return inTurn(conversation.id, send).finally(forget)
+  }
+
+  /** Shown at once, and sent when its turn comes. */
+  function sendInTurn(conversationId: string, payload: ChatPayload): Promise<void> {
+    const turn = sendPayload(conversationId, payload, turns.get(conversationId))
+    turns.set(conversationId, turn)
+    return turn
+  }
 
   return {
     ensureSendReady,
     sendMade,
-    sendText(id: string, text: string): Promise<void> {
-      const turn = sendPayload(id, { kind: 'text', text }, turns.get(id))
-      turns.set(id, turn)
-      return turn
+    sendText: (id: string, text: string): Promise<void> => sendInTurn(id, { kind: 'text', text }),
+
+    /** Sends what has failed once more, unless it has arrived after all. While nobody can say, it stays as it is. */
+    async sendAgain(conversationId: string, clientMessageId: string): Promise<void> {
+      const outgoing = outbox.of(conversationId).find((one) => one.clientMessageId === clientMessageId)
+      if (!outgoing) return
+      book.setSendState(conversationId, clientMessageId, 'sending')
+      const isKnown = outgoing.fate === 'waiting' || (await loadHistory(conversationId))
+      if (!outbox.has(outgoing)) return
+      if (!isKnown) return book.setSendState(conversationId, clientMessageId, 'failed')
+      outbox.remove(outgoing)
+      book.addMessages(conversationId, [], [clientMessageId])
+      await sendInTurn(conversationId, outgoing.payload)
     },
+
+    /** What the buyer left unsent, and a page that is gone: it stands there as failed when the history doesn't hold it. */
+    takeUp(conversationId: string, messages: readonly Unsent[]): void {
+      const taken = messages.map((unsent) => {
+        const show = () => book.addMessages(conversationId, [copyOf(outgoing, 'failed')])
+        const outgoing: Outgoing = toOutgoing(unsent, { onFound() {}, onMissing: show })
+        outbox.add(outgoing)
+        return outgoing
+      })
+      void loadHistory(conversationId).then(() => taken.forEach((one) => outbox.has(one) && one.onMissing()))
+      if (taken.some(({ fate }) => fate === 'doubt')) after(SECOND_LOOK, look)
+    },
+
     clear(): void {
       preparing.clear()
       turns.clear()

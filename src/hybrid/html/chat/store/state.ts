@@ -21,8 +21,8 @@ export interface ChatState {
   /** a page of conversations is on its way */
   loading: boolean
   historyLoading: boolean
-  /** Pictures and videos that are no messages yet, each by its conversation. */
-  uploads: readonly { conversationId: string }[]
+  /** Pictures, videos and cards that are no messages yet, by conversation and name. */
+  uploads: readonly { conversationId: string; name: string }[]
   /** the last failure, for the buyer */
   error: string
   pageNum: number

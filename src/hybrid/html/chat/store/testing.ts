@@ -19,6 +19,8 @@ export class Platform {
   /** what becomes of the next message: its answer is lost, or the message itself */
   loses: '' | 'answer' | 'message' = ''
   isDown = false
+  /** who is logged in */
+  buyerId = '5'
   /** share of the requests that end without an answer, acted upon or not */
   failing = 0
   /** ms that this clock is ahead of the phone's */
@@ -66,7 +68,7 @@ export class Platform {
     const [, id = '', rest = ''] = /conversations\/(\d+)(.*)/.exec(path) ?? []
     if (path.endsWith('/session')) {
       const [serverTime, expiresAt] = [0, 3_600_000].map((ms) => new Date(this.time + ms).toISOString())
-      return { pelkoUserId: '5', token: 't', gatewayUrl: 'ws://gateway.test', expiresAt, serverTime }
+      return { pelkoUserId: this.buyerId, token: 't', gatewayUrl: 'ws://gateway.test', expiresAt, serverTime }
     }
     if (path.endsWith('/merchant')) return this.record('1')
     if (path.endsWith('/page')) {

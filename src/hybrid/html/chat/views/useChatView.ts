@@ -1,10 +1,11 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
 import { showAlert } from '@/host/frame/kit'
-import { closeHost, resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
-import { failureText } from '../messages/message'
+import { resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
+import { failureText, type ChatMessage } from '../messages/message'
 import { useChatStore } from '../store/chatStore'
 import type { CardKind } from '../store/contextCards'
 import { chatRouter } from './chatRouter'
+import { leaveChat } from './leaveChat'
 
 const CARDS: readonly CardKind[] = ['product', 'order', 'aftersale']
 const LAUNCH_IDS = { product: 'spuId', order: 'subOrderId', aftersale: 'aftersaleId' } as const
@@ -12,7 +13,7 @@ const LAUNCH_IDS = { product: 'spuId', order: 'subOrderId', aftersale: 'aftersal
 /** One conversation: what it shows, and everything that can be sent to it. */
 export function useChatView(conversationId: string, scrollToBottom: () => void) {
   const store = useChatStore()
-  const { state, activeConversation, canSend } = store
+  const { state, activeConversation, canSend, unsent } = store
 
   const text = ref('')
   const sends = ref(0)
@@ -36,7 +37,12 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     isToolsOpen.value = false
     pickerMode.value = undefined
     pickerError.value = ''
-    if (!(await store.openConversation(conversationId)) || isLeft) return
+    const opening = store.openConversation(conversationId)
+    text.value = text.value || unsent.draftOf(conversationId)
+    const isOpen = await opening
+    const lost = isLeft ? [] : unsent.takeLost(conversationId)
+    if (lost.length) showAlert(lost.map((name) => `${name}发送失败`).join('\n'))
+    if (!isOpen || isLeft) return
     const wanted = CARDS.filter((kind) => state.launchContext?.[LAUNCH_IDS[kind]])
     await Promise.all(wanted.map(store.loadContextCard))
   }
@@ -64,6 +70,7 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     }
   }
 
+  watch(text, (typed) => unsent.keepDraft(conversationId, typed), { flush: 'sync' })
   const hasText = computed(() => text.value.trim() !== '')
 
   /** Without an open conversation the text stays where it is. */
@@ -131,13 +138,16 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
       pickerMode.value = undefined
       hideCard(kind)
     },
+    sendAgain(message: ChatMessage): void {
+      if (!isSending.value) void runChatSend(() => store.sendAgain(message))
+    },
     async sendCard(kind: CardKind): Promise<void> {
       if (isSending.value) return
       if (await runChatSend(() => store.sendContextCard(kind))) hideCard(kind)
     },
     goBack(): void {
       if (state.launchContext?.scene === 'conversation-list') chatRouter.go('/conversations')
-      else void closeHost(state.launchContext?.clientPlatform)
+      else void leaveChat()
     },
   }
 }

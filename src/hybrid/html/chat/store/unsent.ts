@@ -1,0 +1,117 @@
+import { random } from '@/host/clock'
+import { tabStorage } from '@/host/frame/kit'
+import { UNSENT_KEY, unsentEra } from '@/shared/chat/unsentKeys'
+import type { PelkoManager } from '../gateway/PelkoManager'
+import { toUnsent, type Outbox, type Unsent } from './outbox'
+import type { ChatState } from './state'
+
+/** What the buyer leaves behind in one conversation when the page goes. */
+interface Leftover {
+  buyerId: string
+  conversationId: string
+  /** half-written */
+  draft: string
+  messages: Unsent[]
+  /** ids of messages that are known to be none of these */
+  matched: string[]
+  /** What was no message yet, by name: its file is gone with the page. */
+  unmade: string[]
+}
+interface Stored extends Leftover {
+  /** Several chats may lie over each other in one tab. */
+  page: string
+}
+
+function read(): Stored[] {
+  const dates = ['sentAt', 'deliveryDate']
+  const revive = (key: string, value: unknown) => (dates.includes(key) ? new Date(String(value)) : value)
+  return JSON.parse(tabStorage.get(UNSENT_KEY) ?? '[]', revive)
+}
+
+function write(leftovers: readonly Stored[]): void {
+  if (leftovers.length) tabStorage.set(UNSENT_KEY, JSON.stringify(leftovers))
+  else tabStorage.remove(UNSENT_KEY)
+}
+
+interface Parts {
+  state: ChatState
+  manager: PelkoManager
+  outbox: Outbox
+  /** They count as failed when the history doesn't hold them. */
+  takeUp: (conversationId: string, messages: readonly Unsent[]) => void
+}
+
+/** Keeps in the tab what was not sent, until the buyer is back in its conversation. */
+export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
+  const page = String(random())
+  const era = unsentEra()
+  /** Half-written texts by conversation */
+  const drafts = new Map<string, string>()
+  /** Names of what had no message yet when its page went, by conversation */
+  const lost = new Map<string, string[]>()
+  let buyerId = ''
+
+  function leftoverOf(conversationId: string): Leftover {
+    const draft = drafts.get(conversationId) ?? ''
+    const messages = outbox.of(conversationId).map(toUnsent)
+    const unmade = state.uploads.filter((one) => one.conversationId === conversationId).map(({ name }) => name)
+    const matched = messages.length ? outbox.matchedIds() : []
+    return { buyerId, conversationId, draft, messages, matched, unmade }
+  }
+
+  /** In place of what this page has left before. */
+  function leave(leftovers: readonly Leftover[]): void {
+    if (unsentEra() !== era) return
+    const stored = read()
+    const others = stored.filter((one) => one.page !== page)
+    if (leftovers.length || others.length < stored.length) {
+      write([...others, ...leftovers.map((one) => ({ ...one, page }))])
+    }
+  }
+
+  return {
+    draftOf: (conversationId: string): string => drafts.get(conversationId) ?? '',
+    keepDraft(conversationId: string, text: string): void {
+      if (text.trim()) drafts.set(conversationId, text)
+      else drafts.delete(conversationId)
+    },
+    /** Each is told once. */
+    takeLost(conversationId: string): string[] {
+      const names = lost.get(conversationId) ?? []
+      lost.delete(conversationId)
+      return names
+    },
+
+    /** The page goes, and may never be back. */
+    keep(): void {
+      buyerId = manager.userId || buyerId
+      const places = [...outbox.all(), ...state.uploads].map(({ conversationId }) => conversationId)
+      leave([...new Set([...places, ...drafts.keys()])].map(leftoverOf))
+    },
+    /** The page is back as it was: it still has all in hand. */
+    takeBack: (): void => leave([]),
+
+    restore(conversationId: string): void {
+      buyerId = manager.userId || buyerId
+      const stored = read()
+      const taken = stored.filter((one) => one.buyerId === buyerId && one.conversationId === conversationId)
+      if (!taken.length) return
+      write(stored.filter((one) => !taken.includes(one)))
+      const draft = taken.map((one) => one.draft).find(Boolean)
+      if (draft && !drafts.get(conversationId)) drafts.set(conversationId, draft)
+      taken.forEach(({ matched }) => outbox.noteMatched(matched))
+      takeUp(
+        conversationId,
+        taken.flatMap(({ messages }) => messages),
+      )
+      lost.set(
+        conversationId,
+        taken.flatMap(({ unmade }) => unmade),
+      )
+    },
+    clear(): void {
+      drafts.clear()
+      lost.clear()
+    },
+  }
+}

@@ -1,0 +1,14 @@
+import { random } from '@/host/clock'
+import { tabStorage } from '@/host/frame/kit'
+
+/** What the chat page leaves in the tab, and the app takes away. */
+export const UNSENT_KEY = 'buyer-chat:unsent'
+
+const FORGOTTEN_KEY = 'buyer-chat:forgotten'
+/** Changes when all is taken away: a chat that was open by then has nothing more to leave. */
+export const unsentEra = (): string | null => tabStorage.get(FORGOTTEN_KEY)
+
+export function forgetUnsent(): void {
+  tabStorage.remove(UNSENT_KEY)
+  tabStorage.set(FORGOTTEN_KEY, String(random()))
+}
