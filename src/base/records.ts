@@ -47,6 +47,12 @@ export const list =
   (value) =>
     Array.isArray(value) ? value.filter((row) => row != null && row !== '').map((row) => read(row)) : []
 
+/** A list whose rows are there to be opened or chosen: one without an id can't be. */
+export const listWithIds =
+  <T extends { id: string }>(read: Reader<T>): Reader<T[]> =>
+  (value) =>
+    list(read)(value).filter(({ id }) => id !== '')
+
 /** Texts by their names, such as { 规格: '5kg' }, without the empty ones. */
 export const texts: Reader<Record<string, string>> = (value) =>
   Object.fromEntries(

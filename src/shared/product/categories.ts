@@ -3,7 +3,7 @@ import { assetKeyFor } from '@/base/media/assets'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
 import type { RegionRecord } from '@/base/place/region'
-import { list, record, required, text, type Reader } from '@/base/records'
+import { listWithIds, record, required, text, type Reader } from '@/base/records'
 import { httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 import { picture, productListRequest, withProductImages, type ProductSummary } from './products'
@@ -24,7 +24,7 @@ export const normalizeCategoryNode: Reader<CategoryNode> = record({
   categoryIcon: picture,
   children: (nodes) => readNodes(nodes),
 })
-const readNodes = list(normalizeCategoryNode)
+const readNodes = listWithIds(normalizeCategoryNode)
 
 const readTree = required(record({ categories: readNodes }))
 
@@ -117,11 +117,11 @@ export function resolveHomeCategoryIcon({ id, name }: { id: string; name: string
   return known ? resolveCdnUrl(HOME_CATEGORY_ICONS[known[0]]) : fallback
 }
 
-const readHomeCategory = record({ id: text, name: text, icon: text, children: list((child) => child) })
+const readHomeCategory = record({ id: text, name: text, icon: text, children: (nodes: unknown) => nodes })
 
 /** A child without an icon of its own shows its parent's. */
 export function normalizeHomeCategory(category: unknown, inheritedIcon = ''): HomeCategory {
   const { id, name, icon: own, children } = readHomeCategory(category)
   const icon = resolveHomeCategoryIcon({ id, name }, own || inheritedIcon)
-  return { id, name, icon, children: children.map((child) => normalizeHomeCategory(child, icon)) }
+  return { id, name, icon, children: listWithIds((child) => normalizeHomeCategory(child, icon))(children) }
 }

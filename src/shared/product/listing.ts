@@ -1,5 +1,5 @@
 import { readCountedPage, type PageAnswer, type PageResult } from '@/base/lists/paging'
-import { list } from '@/base/records'
+import { listWithIds } from '@/base/records'
 import { httpClient } from '@/base/request/request'
 import { families } from '@/config/families'
 import { normalizeHomeCategory, type HomeCategory } from './categories'
@@ -30,7 +30,7 @@ async function fetchListing(path: string, query: ListingQuery): Promise<ListingP
 export const searchProductsLegacy = (query: ListingQuery): Promise<ListingPage> => fetchListing('search', query)
 
 export async function listLegacyCategories(): Promise<HomeCategory[]> {
-  return list((category) => normalizeHomeCategory(category))(
+  return listWithIds((category) => normalizeHomeCategory(category))(
     await httpClient.get(`${families.productListing}/categories`),
   )
 }

@@ -68,8 +68,8 @@ const broken = {
   saleCount: '12',
   isWeighed: '1',
   mainImages: [null, 'http://a.test/a.png'],
-  skus: [null, { id: 8, skuImages: null, specValues: { 规格: 5, 颜色: null }, retailPrice: '3.5' }],
-  claimableCoupons: [null, { id: 9 }],
+  skus: [null, { id: null }, { id: 8, skuImages: null, specValues: { 规格: 5, 颜色: null }, retailPrice: '3.5' }],
+  claimableCoupons: [null, {}, { id: 9 }],
 }
 const sku = { id: '8', skuImages: [], specValues: { 规格: '5' }, retailPrice: 3.5 }
 const sound = { id: '7', spuName: '', saleCount: 12, isWeighed: true, status: 4, skus: [sku], shopId: '' }
@@ -93,7 +93,7 @@ test.each<[string, () => Promise<unknown>, sent: unknown, read: object]>([
   [
     'categories',
     fetchCategoryTree,
-    { categories: [null, { id: 1, categoryName: null, categoryIcon: 'http://a.test/a.png', children: [null] }] },
+    { categories: [null, { id: 1, categoryName: null, categoryIcon: 'http://a.test/a.png', children: [null, {}] }] },
     { categories: [{ id: '1', categoryName: '', categoryIcon: 'https://a.test/a.png', children: [] }] },
   ],
   ['older categories', listLegacyCategories, [null, { id: 1, name: null }], [{ id: '1', name: '', children: [] }]],

@@ -2,11 +2,12 @@ import { cursorPageOf, type CursorPage } from '@/base/lists/paging'
 import { resolveCatalogImageUrl } from '@/base/media/cdn'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
 import { toProductLocation, type RegionRecord } from '@/base/place/region'
-import { flag, list, number, record, text, texts, type Read, type Reader } from '@/base/records'
+import { flag, list, listWithIds, number, record, text, texts, type Read, type Reader } from '@/base/records'
 import { anonymous, httpClient, optionalLogin } from '@/base/request/request'
 import { toBooleanFlag } from '@/base/values'
 import { families } from '@/config/families'
 import { readCoupon } from '@/shared/coupon/coupons'
+import { couponKey } from '@/shared/coupon/couponView'
 
 /** A picture's key or address as an address to show. */
 export const picture: Reader<string> = (value) => resolveCatalogImageUrl(text(value))
@@ -30,7 +31,7 @@ const productFieldsOf = (image: Reader<string>) => ({
   spuName: text,
   mainImages: list(image),
   /** in lists only the first one; `skuCount` tells how many there are */
-  skus: list(skuOf(image)),
+  skus: listWithIds(skuOf(image)),
   skuCount: number,
   brandName: text,
   videoUrl: text,
@@ -47,7 +48,7 @@ const productFieldsOf = (image: Reader<string>) => ({
   goodRate: number,
   deliveryHint: text,
   activityHint: text,
-  claimableCoupons: list(readCoupon),
+  claimableCoupons: (coupons: unknown) => list(readCoupon)(coupons).filter(couponKey),
   shopId: text,
   supplierId: text,
   shopName: text,

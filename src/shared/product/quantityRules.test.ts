@@ -34,5 +34,5 @@ it('makes the rule and its words of what is known', () => {
 it('takes a price that is not there for missing, never for free', () => {
   expect(getSkuPrice({ wholesalePrice: 8 })).toBe(8)
   expect(getSkuPrice({ retailPrice: 0, wholesalePrice: 8 })).toBe(0)
-  expect(getProductListPrice(readProduct({ minPrice: null, skus: [{ retailPrice: 12.5 }] }))).toBe(12.5)
+  expect(getProductListPrice(readProduct({ minPrice: null, skus: [{ id: 1, retailPrice: 12.5 }] }))).toBe(12.5)
 })

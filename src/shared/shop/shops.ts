@@ -2,7 +2,7 @@ import { cursorPageOf, type CursorPage } from '@/base/lists/paging'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
 import type { RegionRecord } from '@/base/place/region'
-import { list, number, record, required, text, type Read, type Reader } from '@/base/records'
+import { list, listWithIds, number, record, required, text, type Read, type Reader } from '@/base/records'
 import { anonymous, httpClient } from '@/base/request/request'
 import { families } from '@/config/families'
 import { picture, productListRequest, resolveProductImages, type ProductSummary } from '@/shared/product/products'
@@ -93,7 +93,7 @@ export const normalizeShopCategory: Reader<ShopDisplayCategory> = record({
   iconUrl: picture,
   children: (categories) => readCategories(categories),
 })
-const readCategories = list(normalizeShopCategory)
+const readCategories = listWithIds(normalizeShopCategory)
 
 export async function getShopDisplayCategories(shopId: string): Promise<ShopDisplayCategory[]> {
   return readCategories(
