@@ -52,20 +52,26 @@ export function guardStorage(guard: (key: string) => boolean): void {
   mayChange = guard
 }
 
-export function writeStorage(key: string, value: unknown): void {
-  if (!mayChange(key)) return
+/** False when it was not written: what is stored then is older. */
+export function writeStorage(key: string, value: unknown): boolean {
+  if (!mayChange(key)) return false
   try {
     setItem(key, typeof value === 'string' ? value : (JSON.stringify(value) ?? ''))
+    return true
   } catch (failure) {
     log('error', `[storage] 写入 ${key} 失败:`, failure)
+    return false
   }
 }
 
-export function removeStorage(key: string): void {
-  if (!mayChange(key)) return
+/** False when it is still there. */
+export function removeStorage(key: string): boolean {
+  if (!mayChange(key)) return false
   try {
     removeItem(key)
+    return true
   } catch (failure) {
     log('error', `[storage] 移除 ${key} 失败:`, failure)
+    return false
   }
 }

@@ -33,3 +33,12 @@ export const LOCATION_KEY = 'location'
 export const CDN_DOMAINS_KEY = 'qiniu_domains'
 export const TAB_BAR_ENTRY_KEY = 'tab_bar_entry'
 export const LAST_TAB_BAR_PATH_KEY = 'last_tab_bar_path'
+
+/**
+ * What was sent and not heard of, where it costs money: these survive a logout and a cleared cache. Only
+ * `request/unanswered.ts` reads and writes them, each buyer's for himself.
+ */
+export const PENDING_PAYMENT_KEY = 'pending_payment'
+export const EARLIER_PAYMENTS_KEY = 'earlier_payments'
+export const ORDER_SUBMISSIONS_KEY = 'order_submissions'
+export const UNANSWERED_KEYS = [PENDING_PAYMENT_KEY, EARLIER_PAYMENTS_KEY, ORDER_SUBMISSIONS_KEY]

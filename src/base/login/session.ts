@@ -123,6 +123,10 @@ export function readSession(): Session {
   return { token, expiresAt, userInfo }
 }
 
+/** Whose pages are open: the buyer who is logged in, or was last. */
+export const buyerOfPages = (): string =>
+  getActivePinia() ? useSessionStore().lastBuyerId : toText(readStoredSession().userInfo?.userId)
+
 /** Tells one login from the next. A token that another tab has renewed for the same buyer makes no new one. */
 export const loginNumber = (): number => (getActivePinia() ? useSessionStore().loginCount : 0)
 

@@ -131,7 +131,7 @@ describe('the cashier', () => {
       await result.handlePay()
       const shown = inPage(usePaymentResult, { query: lastQuery() }).result
       expect([shown.view.value, shown.reason.value]).toEqual(['failed', '支付宝收银台参数无效'])
-      expect(loadPendingPayment()).toEqual(earlier)
+      expect(loadPendingPayment()).toMatchObject(earlier)
     },
   )
 
@@ -305,7 +305,7 @@ describe('the result', () => {
     const create = server.createPayment
     server.createPayment = () => Promise.reject(new Error(''))
     await result.retryPayment()
-    expect(loadPendingPayment()).toEqual(earlier)
+    expect(loadPendingPayment()).toMatchObject(earlier)
     server.createPayment = create ?? (() => undefined)
     await result.retryPayment()
     const [lost, again] = named('createPayment')

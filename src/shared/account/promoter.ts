@@ -49,4 +49,4 @@ export function readPromoterUserId(): string | null {
 }
 
 /** After the login that reported it. */
-export const forgetPromoter = (): void => removeStorage(PROMOTER_KEY)
+export const forgetPromoter = (): void => void removeStorage(PROMOTER_KEY)

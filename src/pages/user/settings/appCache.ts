@@ -9,12 +9,16 @@ import {
   SEARCH_HISTORY_KEY,
   TOKEN_EXPIRES_AT_KEY,
   TOKEN_KEY,
+  UNANSWERED_KEYS,
   USER_INFO_KEY,
 } from '@/base/storageKeys'
 import { log } from '@/host/log'
 import { keys, removeItem } from '@/host/storage'
 
-/** The login, what the buyer has chosen or typed, and their word on analytics: a cleared cache keeps these. */
+/**
+ * The login, what the buyer has chosen or typed, his word on analytics, and what may have cost him money already: a
+ * cleared cache keeps these.
+ */
 export const PRESERVED_STORAGE_KEYS: readonly string[] = [
   TOKEN_KEY,
   TOKEN_EXPIRES_AT_KEY,
@@ -27,6 +31,7 @@ export const PRESERVED_STORAGE_KEYS: readonly string[] = [
   'analytics:user_properties',
   'analytics:consent_granted',
   'analytics:anonymous_id',
+  ...UNANSWERED_KEYS,
 ]
 
 function clearStorage(): void {

@@ -19,8 +19,8 @@ test.each([
   [-1, '0 B'],
 ])('%d KB are shown as %s', (kilobytes, text) => expect(formatStorageSize(kilobytes)).toBe(text))
 
-test('a cleared cache keeps the eleven keys, and forgets what lists held even when a key stays', () => {
-  const others = ['pending_payment', 'qiniu_domains', 'promoter_user_id', 'stuck']
+test('a cleared cache keeps the login and open payments, and forgets what lists held even when a key stays', () => {
+  const others = ['qiniu_domains', 'promoter_user_id', 'stuck']
   const storage = memoryStorage(Object.fromEntries([...PRESERVED_STORAGE_KEYS, ...others].map((key) => [key, 'x'])))
   const { removeItem } = storage
   const undo = replaceHost({
@@ -39,7 +39,10 @@ test('a cleared cache keeps the eleven keys, and forgets what lists held even wh
 
   expect(clearAppCache).toThrow('部分缓存清除失败: stuck')
   expect([...storage.content.keys()]).toEqual([...PRESERVED_STORAGE_KEYS, 'stuck'])
-  expect([PRESERVED_STORAGE_KEYS.length, state.value, list.list.value]).toEqual([11, 'empty', []])
+  expect(PRESERVED_STORAGE_KEYS).toEqual(
+    expect.arrayContaining(['pending_payment', 'earlier_payments', 'order_submissions']),
+  )
+  expect([PRESERVED_STORAGE_KEYS.length, state.value, list.list.value]).toEqual([14, 'empty', []])
   undo()
 })
 
