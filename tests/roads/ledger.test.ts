@@ -1,8 +1,7 @@
 import type { Page } from 'playwright'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { db } from '../../sandbox/kit'
-import { phoneScreen, storedLogin, type Buyer } from './phone'
-import { openRoad, type Road } from './road'
+import { openPhone, openRoad } from './road'
 
 const HOME = 'pages/assistant/index'
 const tap = (page: Page, text: string) => page.getByText(text, { exact: true }).last().click()
@@ -21,23 +20,6 @@ async function pullDown(page: Page): Promise<void> {
   for (const down of [230, 300, 380, 460]) await touch('touchMove', down)
   await touch('touchEnd')
   await area.locator('[data-state="resting"]').waitFor({ state: 'attached' })
-}
-
-/** Another buyer's phone with the same app. */
-async function openPhone({ page, url }: Road, buyer: Buyer, start: string): Promise<Page> {
-  const context = await page
-    .context()
-    .browser()
-    ?.newContext({
-      ...phoneScreen,
-      storageState: { cookies: [], origins: [{ origin: new URL(url).origin, localStorage: storedLogin(buyer) }] },
-    })
-  if (!context) throw new Error('no browser')
-  onTestFinished(() => context.close())
-  const other = await context.newPage()
-  other.setDefaultTimeout(15_000)
-  await other.goto(url + start)
-  return other
 }
 
 test('eggs for 12.5 take seven taps, and a paid order is noted once', { timeout: 90_000 }, async () => {

@@ -91,3 +91,20 @@ export async function openRoad(o: { buyer?: 'demo' | 'new' | (string & {}); star
   await open(o.start ?? '/')
   return { page, url: served.url, sandbox, control: sandbox.control, errors, open, tapOutside, buyer }
 }
+
+/** Another phone with the same app: of another buyer, or of the same one. */
+export async function openPhone({ page, url }: Road, buyer: Buyer, start = ''): Promise<Page> {
+  const context = await page
+    .context()
+    .browser()
+    ?.newContext({
+      ...phoneScreen,
+      storageState: { cookies: [], origins: [{ origin: new URL(url).origin, localStorage: storedLogin(buyer) }] },
+    })
+  if (!context) throw new Error('no browser')
+  onTestFinished(() => context.close())
+  const other = await context.newPage()
+  other.setDefaultTimeout(15_000)
+  await other.goto(url + start)
+  return other
+}

@@ -1,12 +1,15 @@
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendChange } from '@/base/request/sendChange'
 import { showError } from '@/base/request/showError'
+import { useWish } from '@/base/request/wish'
 import { log } from '@/host/log'
-import { isTeamBook } from '../ledger/bookRules'
+import { isBookAdmin, isTeamBook } from '../ledger/bookRules'
 import { createLedgerBook, fetchLedgerBookByInviteCode, fetchLedgerBooks, joinLedgerBook } from '../ledger/ledgerApi'
 import type { LedgerBook, LedgerBookSaveRequest } from '../ledger/ledgerRecords'
 import { LEDGER_HOME, type Ledger } from '../ledger/useLedger'
+import { changeBook, isBookLike } from './changeBook'
 
 const INVALID_INVITE = '邀请码无效或已过期'
 
@@ -34,22 +37,34 @@ function goOnWith(ledger: Ledger, book: LedgerBook | undefined): void {
 
 /** `invited`: the book that the code was looked up for. */
 export async function joinTeamBook(ledger: Ledger, inviteCode: string, invited: LedgerBook): Promise<void> {
-  const joined = await sendOnce<LedgerBook | null>(`ledger join ${inviteCode}`, {
-    send: () => joinLedgerBook({ inviteCode }),
-    find: async () => (await fetchLedgerBooks()).find(({ id }) => id === invited.id),
+  let joined: LedgerBook | null | undefined
+  await sendChange({
+    of: `ledger book ${invited.id}`,
+    to: 'joined',
+    send: async () => void (joined = await joinLedgerBook({ inviteCode })),
+    isDone: async () => !!(joined = (await fetchLedgerBooks()).find(({ id }) => id === invited.id)),
   })
   goOnWith(ledger, joined ?? invited)
 }
 
-export async function createTeamBook(ledger: Ledger, body: LedgerBookSaveRequest): Promise<void> {
-  const before = (await ledger.loadBooks()).map(({ id }) => id)
-  const find = async () =>
-    (await fetchLedgerBooks()).find(
-      (book) => isTeamBook(book) && book.bookName === body.bookName && !before.includes(book.id),
-    )
-  const created = await sendOnce<LedgerBook | undefined>(`ledger create ${body.bookName}`, {
-    send: async () => (await createLedgerBook(body)) ?? find().catch(() => undefined),
-    find,
+/** A team's book that is created once, however often the buyer corrects it before he hears of it. */
+export const useNewTeamBook = (page: Pick<OwnPage, 'isOnTop'>) =>
+  useWish<LedgerBookSaveRequest, LedgerBook>({
+    page,
+    send: createLedgerBook,
+    list: async () => (await fetchLedgerBooks()).filter((book) => isBookAdmin(book)),
+    idOf: ({ id }) => id,
+    holds: isBookLike,
+    correct: ({ id }, { bookIcon = '', storefrontPhoto = '', bookName }) =>
+      changeBook(id, { bookName, bookIcon, storefrontPhoto }),
   })
-  goOnWith(ledger, created)
+
+export async function createTeamBook(
+  ledger: Ledger,
+  wish: ReturnType<typeof useNewTeamBook>,
+  wanted: LedgerBookSaveRequest,
+): Promise<void> {
+  const made = await wish.make(wanted)
+  const { bookName, bookIcon = '', storefrontPhoto = '' } = wanted
+  goOnWith(ledger, made && { ...made, bookName, bookIcon, storefrontPhoto })
 }

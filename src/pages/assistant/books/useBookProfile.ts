@@ -1,45 +1,24 @@
 import { computed, ref } from 'vue'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { sendOnce } from '@/base/request/sendOnce'
 import { showError, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { previewImage } from '@/host/media'
 import { toast } from '@/host/ui'
 import { resolveLedgerImage } from '../ledger/bookRules'
-import { fetchLedgerBook, updateLedgerBook } from '../ledger/ledgerApi'
-import type { LedgerBook } from '../ledger/ledgerRecords'
 import { LEDGER_HOME, type Ledger } from '../ledger/useLedger'
+import { changeBook } from './changeBook'
 
-type Change = Partial<Pick<LedgerBook, 'bookName' | 'bookIcon' | 'storefrontPhoto'>>
 type Picture = 'bookIcon' | 'storefrontPhoto'
 
 /** Name and pictures of a book. */
 export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
   const { currentBook, bookId } = ledger
 
-  /** The server takes the whole book at once: one change after the other, each from the book as the last one left it. */
-  let changes: Promise<unknown> = Promise.resolve()
-
-  function changeBook(change: Change): Promise<void> {
-    const id = bookId.value
-    const changed = changes.then(async () => {
-      const book = currentBook.value
-      if (!book || id !== bookId.value) throw new Error('账本已切换')
-      const { bookType, bookName, bookIcon, storefrontPhoto } = book
-      const body = { id, bookType, bookName, bookIcon, storefrontPhoto, ...change }
-      await sendOnce(`ledger book ${JSON.stringify(body)}`, {
-        send: () => updateLedgerBook(body).then(() => true),
-        async find() {
-          const now = await fetchLedgerBook(id)
-          return Object.entries(change).every(([key, value]) => now?.[key as keyof Change] === value) ? true : undefined
-        },
-      })
-      ledger.keepBook({ ...book, ...change })
-      invalidatePageRefresh(LEDGER_HOME)
-    })
-    changes = changed.catch(() => {})
-    return changed
+  async function change(wanted: Parameters<typeof changeBook>[1]): Promise<void> {
+    const changed = await changeBook(bookId.value, wanted)
+    if (changed) ledger.keepBook(changed)
+    invalidatePageRefresh(LEDGER_HOME)
   }
 
   // --- name
@@ -63,7 +42,7 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
     editedName.value = bookName
     savingName.value = true
     try {
-      await changeBook({ bookName })
+      await change({ bookName })
       toast({ title: '账本名称已更新', icon: 'success' })
     } catch (failure) {
       log('error', '[assistant] 保存账本名称失败:', failure)
@@ -101,7 +80,7 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
     savingPicture.value = true
     try {
       if (address === currentBook.value?.[field]) return
-      await changeBook({ [field]: address })
+      await change({ [field]: address })
       toast({ title: field === 'bookIcon' ? '头像已更新' : '门店图片已更新', icon: 'success' })
     } catch (failure) {
       log('error', '[assistant] 保存账本图片失败:', failure)

@@ -59,6 +59,7 @@ test('a new name and a new picture, saved at once, are both there', async () => 
     { provider: 'qiniu', objectKey: 'k', url: 'https://cdn/k' },
   ])
   let saved = team
+  backend.answers['book/getById'] = () => saved
   backend.answers['book/update'] = (body: LedgerBook) => void (saved = { ...saved, ...body })
   const release = hold('book/update')
   const picturing = profile.changePicture('storefrontPhoto')

@@ -3,7 +3,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendChange } from '@/base/request/sendChange'
 import { showFailure } from '@/base/request/showError'
 import { toTrimmedText } from '@/base/values'
 import { log } from '@/host/log'
@@ -122,9 +122,11 @@ export function useBookSettings() {
         isEnding.value = false
         return
       }
-      await sendOnce(`ledger end ${id}`, {
-        send: () => ending.send(id).then(() => true),
-        find: async () => ((await fetchLedgerBooks()).some((one) => one.id === id) ? undefined : true),
+      await sendChange({
+        of: `ledger book ${id}`,
+        to: 'ended',
+        send: () => ending.send(id),
+        isDone: async () => !(await fetchLedgerBooks()).some((one) => one.id === id),
       })
       ledger.dropBook(id)
       invalidatePageRefresh(LEDGER_HOME)

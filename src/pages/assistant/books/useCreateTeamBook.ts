@@ -10,7 +10,7 @@ import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { getLedger } from '../ledger/useLedger'
-import { createTeamBook } from './teamBooks'
+import { createTeamBook, useNewTeamBook } from './teamBooks'
 
 const PAGE = '/pages/assistant/create-team-book'
 const NAME_LENGTH = 100
@@ -19,14 +19,21 @@ const NAME_LENGTH = 100
 export function useCreateTeamBook() {
   const ledger = getLedger()
   const user = useUserStore()
-  const { closeAfter } = useOwnPage()
+  const ownPage = useOwnPage()
 
   const avatar = useImageUploader({ maxCount: 1, scene: 'assistant-ledger-book-icon', noun: '团队头像' })
   const storefront = useImageUploader({ maxCount: 1, scene: 'assistant-ledger-storefront', noun: '门店门头照片' })
   const lists = [avatar, storefront]
-  const { form, resumeDraft } = useDraft<{ name: string }, UploadedImageItem>({ name: '' }, { pictures: lists })
+  const wish = useNewTeamBook(ownPage)
+  const { form, resumeDraft, endDraft } = useDraft<{ name: string }, UploadedImageItem>(
+    { name: '' },
+    { pictures: lists, wish },
+  )
 
-  onPageLoad(() => resumeDraft('team book'))
+  onPageLoad(() => {
+    resumeDraft('team book')
+    if (user.isLoggedIn) wish.prepare({ bookName: '' })
+  })
   onPageShow(() => void (user.isLoggedIn || redirectToLogin(PAGE)))
 
   /** From the tap on; after a success until the page has left. */
@@ -49,9 +56,10 @@ export function useCreateTeamBook() {
     creating.value = true
     try {
       const pictures = { bookIcon: addressOf(avatar), storefrontPhoto: addressOf(storefront) }
-      await createTeamBook(ledger, { bookType: 1, bookName, ...pictures })
+      await createTeamBook(ledger, wish, { bookType: 1, bookName, ...pictures })
       toast({ title: '创建成功', icon: 'success' })
-      closeAfter(450)
+      endDraft()
+      ownPage.closeAfter(450)
     } catch (failure) {
       creating.value = false
       log('error', '[assistant] 创建团队账本失败:', failure)

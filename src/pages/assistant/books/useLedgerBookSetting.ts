@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { UnansweredError } from '@/base/request/request'
+import { sendChange } from '@/base/request/sendChange'
 import { heldFor } from '../ledger/heldFor'
 import { fetchLedgerBookSetting, saveLedgerBookSetting } from '../ledger/ledgerApi'
 import type { LedgerBookSetting } from '../ledger/ledgerRecords'
@@ -24,12 +24,13 @@ export function useLedgerBookSetting({ bookId }: Ledger) {
     const id = bookId.value
     loading.value = true
     try {
-      await saveLedgerBookSetting({ bookId: id, autoOrderBill })
+      await sendChange({
+        of: `ledger setting ${id}`,
+        to: `${autoOrderBill}`,
+        send: () => saveLedgerBookSetting({ bookId: id, autoOrderBill }),
+        isDone: async () => (await fetchLedgerBookSetting(id)).autoOrderBill === autoOrderBill,
+      })
       held.take(id, { bookId: id, autoOrderBill })
-    } catch (failure) {
-      if (!(failure instanceof UnansweredError)) throw failure
-      await load() // tells whether it was saved
-      if (held.value.value?.autoOrderBill !== autoOrderBill) throw failure
     } finally {
       loading.value = false
     }

@@ -35,20 +35,23 @@ test('a buyer put out of the team sees no budget of it, and no ¥0 either', asyn
   expect([status.value, totalBudget.value?.amount]).toEqual(['ready', 1])
 })
 
-test('what is saved is saved, and the next save changes it', async () => {
-  const { totalInput, saveMonthlyBudget, totalEditing, editTotal } = await openBudget()
-  backend.answers['budget/list'] = 'lost' // behind the save
+test('what is there is changed, whichever phone has set it; while nobody knows, nothing is sent', async () => {
+  const { totalInput, totalBudget, saveMonthlyBudget, totalEditing, editTotal } = await openBudget()
   editTotal()
-  totalInput.value = '500'
-  await saveMonthlyBudget()
-  expect([backend.toasts.slice(-1), totalEditing.value]).toEqual([['预算已保存'], false])
-
   totalInput.value = '600'
-  await saveMonthlyBudget() // nobody knows what is there: nothing is sent
-  expect([count('budget/add'), backend.toasts.slice(-1)]).toEqual([1, ['保存失败，请重试']])
-  backend.answers['budget/list'] = [total]
+  backend.answers['budget/list'] = 'lost'
   await saveMonthlyBudget()
-  expect([count('budget/add'), count('budget/update')]).toEqual([1, 1])
+  expect([count('budget/add'), backend.toasts.slice(-1), totalEditing.value]).toEqual([0, ['保存失败，请重试'], true])
+
+  let kept = [total, { ...total, id: '10' }] // two phones were at it at once
+  backend.answers['budget/list'] = () => kept
+  backend.answers['budget/update'] = (body: typeof total) =>
+    void (kept = kept.map((one) => (one.id === body.id ? body : one)))
+  backend.answers['budget/delete'] = ({ id }: Record<string, string>) =>
+    void (kept = kept.filter((one) => one.id !== id))
+  await saveMonthlyBudget()
+  expect([count('budget/add'), kept.length, totalBudget.value?.amount]).toEqual([0, 1, 600])
+  expect([backend.toasts.slice(-1), totalEditing.value]).toEqual([['预算已保存'], false])
 })
 
 test('without an answer the list tells whether it was saved', async () => {

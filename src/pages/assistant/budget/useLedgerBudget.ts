@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { newestForAll } from '@/base/lateAnswers'
-import { UnansweredError } from '@/base/request/request'
+import { sendChange } from '@/base/request/sendChange'
 import { log } from '@/host/log'
 import { totalBudgetOf } from '../ledger/bookRules'
 import { heldFor } from '../ledger/heldFor'
@@ -22,34 +22,31 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
   const loads = newestForAll(async (isNewest) => {
     const asked = key()
     const answer = await fetchLedgerBudgets(bookId.value, month.value.year, month.value.month)
-    if (!isNewest()) return
-    held.take(asked, answer)
-    isListOld = false
+    if (isNewest()) held.take(asked, answer)
   })
   const load = async (): Promise<void> => (bookId.value ? loads.run() : undefined)
 
   const saving = ref(false)
-  /** Something was sent since the list was read: what it holds now, nobody here knows. */
-  let isListOld = false
 
   /**
-   * Once it is answered it is done, whether or not the list comes after it. Without an answer the list tells; and before
-   * the next write it is read again, so that nothing is added beside what is there.
+   * Other phones set budgets too: the list is read right before each write, so that nothing is added beside what is
+   * there. Once it is answered it is done, whether or not the list comes after it.
    */
-  async function write(send: () => Promise<unknown>, isDone: () => boolean): Promise<boolean> {
+  async function write(to: string, send: () => Promise<unknown>, isDone: () => boolean): Promise<boolean> {
     if (saving.value) return false
     saving.value = true
+    const asked = key()
+    async function read(): Promise<void> {
+      await load()
+      if (asked !== key()) throw new Error('账本已切换')
+    }
     try {
-      if (isListOld) await load()
-      isListOld = true
-      try {
-        await send()
-      } catch (failure) {
-        if (!(failure instanceof UnansweredError)) throw failure
-        await load().catch(() => {})
-        if (isListOld || !isDone()) throw failure
-        return true
-      }
+      await sendChange({
+        of: `ledger budgets ${asked}`,
+        to,
+        send: () => read().then(send),
+        isDone: () => read().then(isDone),
+      })
       await load().catch((failure: unknown) => log('error', '[assistant] 预算页加载失败:', failure))
       return true
     } finally {
@@ -58,25 +55,35 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
     }
   }
 
-  /** A month has one total, and each category one budget: what is there is changed. */
-  const presentOne = ({ budgetType, categoryId }: BudgetAmount) =>
-    budgetType === 1 ? totalBudget.value : categoryBudgets.value.find((one) => one.categoryId === categoryId)
-
-  function save(wanted: BudgetAmount, id?: string): Promise<boolean> {
-    const asked = key()
-    const body = { bookId: bookId.value, budgetYear: month.value.year, budgetMonth: month.value.month, ...wanted }
-    return write(
-      async () => {
-        if (asked !== key()) throw new Error('账本已切换')
-        const present = id ?? presentOne(wanted)?.id
-        return present ? updateLedgerBudget({ ...body, id: present }) : createLedgerBudget(body)
-      },
-      () => toCents(presentOne(wanted)?.amount) === toCents(wanted.amount),
+  /** A month has one total, and each category one budget. Phones that were at it in one moment may have made two. */
+  const presentOnes = ({ budgetType, categoryId }: BudgetAmount, id?: string) =>
+    budgets.value.filter(
+      (one) => one.id === id || (one.budgetType === budgetType && (budgetType === 1 || one.categoryId === categoryId)),
     )
+
+  async function save(wanted: BudgetAmount, id?: string): Promise<boolean> {
+    const { year: budgetYear, month: budgetMonth } = month.value
+    const body = { bookId: bookId.value, budgetYear, budgetMonth, ...wanted }
+    const put = () =>
+      write(
+        JSON.stringify(wanted),
+        async () => {
+          const [present, ...others] = presentOnes(wanted, id)
+          await (present ? updateLedgerBudget({ ...body, id: present.id }) : createLedgerBudget(body))
+          for (const other of others) await removeLedgerBudget(other.id)
+        },
+        () => {
+          const [present, ...others] = presentOnes(wanted)
+          return !others.length && toCents(present?.amount) === toCents(wanted.amount)
+        },
+      )
+    const isSaved = await put()
+    return isSaved && presentOnes(wanted).length > 1 ? put() : isSaved
   }
 
   const remove = (id: string): Promise<boolean> =>
     write(
+      `without ${id}`,
       () => removeLedgerBudget(id),
       () => !budgets.value.some((one) => one.id === id),
     )

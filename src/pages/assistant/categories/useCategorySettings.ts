@@ -1,23 +1,18 @@
 import { computed, ref, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
 import { showFailure } from '@/base/request/showError'
 import { sleep } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import {
-  createLedgerCategory,
-  fetchLedgerCategories,
-  fetchLedgerIcons,
-  removeLedgerCategory,
-  updateLedgerCategorySort,
-} from '../ledger/ledgerApi'
-import type { LedgerCategory, LedgerCategoryType, LedgerIcon } from '../ledger/ledgerRecords'
+import { fetchLedgerCategories, fetchLedgerIcons } from '../ledger/ledgerApi'
+import type { LedgerCategory, LedgerCategorySaveRequest, LedgerCategoryType, LedgerIcon } from '../ledger/ledgerRecords'
 import { getLedger } from '../ledger/useLedger'
+import { moveCategory, removeCategory, useNewCategory } from './categoryWrites'
 import { inOrderOf, useCategoryDrag } from './useCategoryDrag'
 
 /** ms that a deleted row takes to fade */
@@ -29,6 +24,7 @@ export function useCategorySettings() {
   const ledger = getLedger()
   const { bookId } = ledger
   const user = useUserStore()
+  const page = useOwnPage()
 
   const currentTab = ref<LedgerCategoryType>(1)
   const lists = ref<Record<LedgerCategoryType, LedgerCategory[]>>({ 1: [], 2: [] })
@@ -106,16 +102,10 @@ export function useCategorySettings() {
 
   async function saveOrder(moved: LedgerCategory, before: readonly LedgerCategory[]): Promise<void> {
     const { type } = moved
-    const place = lists.value[type].findIndex((one) => one.id === moved.id)
-    if (place < 0 || !bookId.value) return
+    if (!bookId.value) return
     sortingId.value = moved.id
     try {
-      await updateLedgerCategorySort({
-        bookId: bookId.value,
-        categoryId: moved.id,
-        previousCategoryId: lists.value[type][place - 1]?.id,
-        nextCategoryId: lists.value[type][place + 1]?.id,
-      })
+      await moveCategory(moved, bookId.value, lists.value[type])
       ledger.forgetCategories()
     } catch (failure) {
       log('error', '[assistant] 分类排序更新失败:', failure)
@@ -129,10 +119,6 @@ export function useCategorySettings() {
 
   // --- deleting
 
-  /** Whether the server has a category; a failing look says nothing. */
-  const find = async (book: string, type: LedgerCategoryType, holds: (one: LedgerCategory) => boolean) =>
-    (await fetchLedgerCategories(book, type)).find(holds)
-
   async function deleteCategory(category: LedgerCategory): Promise<void> {
     const book = bookId.value
     if (category.isPlatformType || deletingId.value || !book) return
@@ -141,13 +127,9 @@ export function useCategorySettings() {
     deletingId.value = category.id
     await sleep(FADE)
     const before = lists.value[type]
-    const isGone = (one: LedgerCategory) => one.id === category.id
-    lists.value[type] = before.filter((one) => !isGone(one))
+    lists.value[type] = before.filter(({ id }) => id !== category.id)
     try {
-      await sendOnce(`ledger category delete ${category.id}`, {
-        send: () => removeLedgerCategory(category.id, book).then(() => true),
-        find: async () => ((await find(book, type, isGone)) ? undefined : true),
-      })
+      await removeCategory(category, book)
       ledger.forgetCategories()
       toast({ title: '已删除' })
     } catch (failure) {
@@ -182,10 +164,26 @@ export function useCategorySettings() {
       showFailure(failure, '图标加载失败，请重试')
     }
   }
+
+  /** of the dialog as it was opened */
+  let wish = useNewCategory(page)
+
+  const newCategory = (name: string, image: string): LedgerCategorySaveRequest => ({
+    bookId: bookId.value,
+    name,
+    image,
+    type: currentTab.value,
+    isPlatformType: 0,
+    status: 1,
+    sortOrder: visibleList.value.length + 1,
+  })
+
   function openAddCategoryDialog(): void {
     newName.value = chosenIconId.value = ''
     icons.value = []
     addDialogVisible.value = true
+    wish = useNewCategory(page)
+    if (bookId.value) wish.prepare(newCategory('', ''))
     void loadCategoryIcons()
   }
   function closeAddCategoryDialog(): void {
@@ -195,28 +193,12 @@ export function useCategorySettings() {
   async function addCategory(): Promise<void> {
     const name = newName.value.trim()
     const icon = icons.value.find(({ id }) => id === chosenIconId.value)
-    const type = currentTab.value
-    const book = bookId.value
     if (adding.value) return
     if (!name || name.length > NAME_LENGTH) return toast({ title: '请输入不超过4个汉字的分类名称' })
-    if (!book || !icon) return toast({ title: '请选择分类图标' })
+    if (!bookId.value || !icon) return toast({ title: '请选择分类图标' })
     adding.value = true
-    const known = lists.value[type].map(({ id }) => id)
     try {
-      await sendOnce(`ledger category ${book} ${type} ${name}`, {
-        send: () =>
-          createLedgerCategory({
-            bookId: book,
-            name,
-            image: icon.iconUrl,
-            type,
-            isPlatformType: 0,
-            status: 1,
-            sortOrder: known.length + 1,
-          }).then(() => true),
-        find: async () =>
-          (await find(book, type, (one) => one.name === name && !known.includes(one.id))) ? true : undefined,
-      })
+      await wish.make(newCategory(name, icon.iconUrl))
       ledger.forgetCategories()
       addDialogVisible.value = false
       toast({ title: '添加成功', icon: 'success' })

@@ -35,7 +35,7 @@ export function useBillRows(ledger: Ledger, reload: () => Promise<void>) {
       })
       if (!confirm) return
       openedBillId.value = ''
-      await deleteBill(bill.id)
+      await deleteBill(bill)
       ledger.dropBill(bill)
       toast({ title: '已删除' })
       void reload()

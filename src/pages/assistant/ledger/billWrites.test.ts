@@ -1,9 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
 import { deleteBill, useMessageImport, useNewBill } from './billWrites'
-import type { LedgerBillSaveRequest } from './ledgerRecords'
-import { useLedgerBackend } from './testing'
+import { readBill, type LedgerBillSaveRequest } from './ledgerRecords'
+import { settle, useLedgerBackend } from './testing'
 
-const { backend, count } = useLedgerBackend()
+let questions: string[]
+const { backend, count } = useLedgerBackend({
+  ui: { modal: async ({ title }) => (questions.push(title), { confirm: false, cancel: true }) },
+})
 
 const eggs: LedgerBillSaveRequest = {
   bookId: '1',
@@ -24,6 +27,7 @@ function write(body: unknown, isHeard = true) {
   return isHeard ? null : 'lost'
 }
 beforeEach(() => {
+  questions = []
   book = [{ ...eggs, id: '1', userName: '张小禾' }]
   Object.assign(backend.answers, {
     'bill/findGroupedByPage': () => ({ list: [{ billDate: eggs.billDate, bills: [...book] }], pages: 1 }),
@@ -32,57 +36,79 @@ beforeEach(() => {
   })
 })
 
-test('a bill whose answer is lost is written once, beside an older one like it', async () => {
-  backend.answers['bill/add'] = (body: unknown) => write(body, false)
-  await useNewBill(() => false).save(eggs)
-  expect(amounts()).toEqual([12.5, 12.5])
-})
-
-test('what is changed after a lost answer changes the bill that came through', async () => {
-  const { prepare, save } = useNewBill(() => false)
-  backend.answers['bill/add'] = (body: unknown) => {
+const newBill = (isShared = false) => useNewBill({ page: { isOnTop: () => true }, isShared: () => isShared })
+/** The server writes the bill down, and nothing is heard of it or of the list. */
+function loseAnswers(by = '张小禾') {
+  backend.answers['bill/add'] = (body: Bill) => {
     backend.answers['bill/findGroupedByPage'] = 'lost'
-    return write(body, false)
+    book.push({ ...body, id: `${book.length + 1}`, userName: by })
+    return 'lost'
   }
-  await expect(save(eggs)).rejects.toThrow()
-  const changed = { ...eggs, categoryId: '9', amount: 13 }
-  await expect(save(changed)).rejects.toThrow() // a failing look sends nothing
-  expect(count('bill/add')).toBe(1)
-  backend.answers['bill/findGroupedByPage'] = () => ({ list: [{ bills: [...book] }], pages: 1 })
-  await prepare(changed)
-  await save(changed)
-  expect(amounts()).toEqual([12.5, 13])
-})
-
-test('a bill that came through unheard follows the buyer into another book', async () => {
-  const { save } = useNewBill(() => false)
-  backend.answers['bill/add'] = (body: unknown) => {
-    backend.answers['bill/findGroupedByPage'] = 'lost'
-    return write(body, false)
-  }
-  await expect(save(eggs)).rejects.toThrow()
+}
+function hearAgain() {
   Object.assign(backend.answers, {
     'bill/findGroupedByPage': ({ bookId }: Record<string, string>) => ({
       list: [{ bills: book.filter((bill) => bill.bookId === bookId) }],
-      pages: 1,
     }),
     'bill/add': (body: unknown) => write(body),
     'bill/delete': ({ id }: Record<string, string>) => void (book = book.filter((bill) => bill.id !== id)),
   })
-  await save({ ...eggs, bookId: '2' })
-  expect(book.map(({ bookId }) => bookId)).toEqual(['1', '2'])
+}
+
+test('a bill whose answer is lost is written once, beside an older one like it', async () => {
+  const { prepare, make } = newBill()
+  prepare(eggs)
+  await settle()
+  backend.answers['bill/add'] = (body: unknown) => write(body, false)
+  await make(eggs)
+  expect(amounts()).toEqual([12.5, 12.5])
+})
+
+test.each([
+  ['changes the bill that came through', { ...eggs, categoryId: '9', amount: 13 }, ['1 12.5', '1 13']],
+  ['takes it into another book', { ...eggs, bookId: '2' }, ['1 12.5', '2 12.5']],
+])('what is changed after a lost answer %s', async (_, changed, left) => {
+  const { prepare, make } = newBill()
+  prepare(eggs)
+  await settle()
+  loseAnswers()
+  await expect(make(eggs)).rejects.toThrow()
+  hearAgain()
+  await make(changed)
+  expect(book.map(({ bookId, amount }) => `${bookId} ${amount}`)).toEqual(left)
 })
 
 test("a partner's bill of the same content is not taken for one's own", async () => {
-  const { save } = useNewBill(({ userName }) => userName === '李麦')
-  backend.answers['bill/add'] = (body: Bill) => {
-    book.push({ ...body, id: '9', userName: '李麦' })
-    return 'lost'
-  }
-  await expect(save(eggs)).rejects.toThrow()
-  backend.answers['bill/add'] = (body: unknown) => write(body)
-  await save(eggs)
+  backend.answers['book-member/members'] = [
+    { userId: '7', userName: '张小禾', isAdmin: 1 },
+    { userId: '9', userName: '李麦' },
+  ]
+  const { prepare, make } = newBill(true)
+  prepare(eggs)
+  await settle()
+  loseAnswers('李麦')
+  await expect(make(eggs)).rejects.toThrow()
+  hearAgain()
+  await make(eggs)
   expect(book.map(({ userName }) => userName)).toEqual(['张小禾', '李麦', '张小禾'])
+})
+
+test('a bill is written whether or not the list of bills comes', async () => {
+  backend.answers['bill/findGroupedByPage'] = new Error('操作太频繁')
+  const { prepare, make } = newBill()
+  prepare(eggs)
+  await make(eggs)
+  expect(amounts()).toEqual([12.5, 12.5])
+})
+
+test('whoever may write and not read is asked before the same bill goes out again', async () => {
+  backend.answers['book-member/members'] = [{ userId: '7', userName: '张小禾', permissions: [] }]
+  backend.answers['bill/findGroupedByPage'] = { list: [] }
+  const { make } = newBill(true)
+  backend.answers['bill/add'] = (body: unknown) => write(body, false)
+  await expect(make(eggs)).rejects.toThrow()
+  await expect(make(eggs)).rejects.toThrow()
+  expect([count('bill/add'), questions]).toEqual([1, ['上次提交没有收到结果']])
 })
 
 test('an order is noted once, whatever is chosen beside it after a lost answer', async () => {
@@ -101,10 +127,17 @@ test('an order is noted once, whatever is chosen beside it after a lost answer',
   expect(sent).toEqual([['4'], ['5']])
 })
 
-test('a bill that is gone counts as deleted, whoever heard of it', async () => {
+test.each([
+  ['never arrived', '操作太频繁', true, 'lost'],
+  ['was carried out', '账单不存在', false, 'done'],
+])('a deletion whose answer is lost and that %s', async (_, refusal, isThere, end) => {
+  const [bill] = book as [Bill]
+  if (!isThere) book = []
   backend.answers['bill/delete'] = 'lost'
-  backend.answers['bill/getById'] = new Error('账单不存在')
-  await deleteBill('1')
-  backend.answers['bill/getById'] = 'lost'
-  await expect(deleteBill('2')).rejects.toThrow()
+  backend.answers['bill/getById'] = new Error(refusal)
+  const deleting = deleteBill(readBill(bill)).then(
+    () => 'done',
+    () => 'lost',
+  )
+  expect(await deleting).toBe(end)
 })

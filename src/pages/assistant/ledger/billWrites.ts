@@ -1,7 +1,10 @@
-import { isHandledAuthError } from '@/base/login/authError'
+import { everyRecord } from '@/base/lists/everyRecord'
+import { sameAccount } from '@/base/lateAnswers'
+import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { DroppedError } from '@/base/request/droppedError'
 import { UnansweredError } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
-import { timedId } from '@/base/uniqueId'
+import { sendChange } from '@/base/request/sendChange'
+import { useWish } from '@/base/request/wish'
 import {
   createLedgerBill,
   fetchLedgerBill,
@@ -11,8 +14,9 @@ import {
   removeLedgerBill,
   updateLedgerBill,
 } from './ledgerApi'
-import type { LedgerBill, LedgerBillSaveRequest, LedgerPendingType } from './ledgerRecords'
+import type { LedgerBill, LedgerBillSaveRequest, LedgerGroupedBillQuery, LedgerPendingType } from './ledgerRecords'
 import { toCents } from './money'
+import { readOthersBills } from './othersBills'
 
 /** Money that is written down twice, or not at all, is a wrong book: every write here is carried out once. */
 
@@ -20,100 +24,78 @@ import { toCents } from './money'
 const contentOf = (bill: LedgerBill | LedgerBillSaveRequest): string =>
   [bill.bookId, bill.type, bill.billDate, bill.categoryId, toCents(bill.amount), bill.remark?.trim()].join('|')
 
-type Place = Pick<LedgerBillSaveRequest, 'bookId' | 'type' | 'billDate' | 'categoryId'>
-
-/** The bills by hand of that day and category, as the server has them now. */
-async function fetchNeighbours(bill: Place): Promise<LedgerBill[]> {
-  const [billYear = 0, billMonth = 0, billDay = 0] = bill.billDate.split('-').map(Number)
-  const found: LedgerBill[] = []
-  for (let pageNum = 1, pages = 1; pageNum <= pages; pageNum++) {
-    const of = { bookId: bill.bookId, type: bill.type, isOrderBill: 0, categoryIds: [bill.categoryId] }
-    const query = { ...of, billYear, billMonth, billDay, pageNum, pageSize: 100, count: true }
-    const answer = await fetchLedgerGroupedBillPage(query)
-    found.push(...answer.list.flatMap((day) => day.bills))
-    pages = answer.pages
-  }
-  return found
+/** All bills of a day, or those that fit `of`. */
+function fetchDay(
+  { bookId, billDate }: Pick<LedgerBill, 'bookId' | 'billDate'>,
+  of: Partial<LedgerGroupedBillQuery> = {},
+): Promise<LedgerBill[]> {
+  const [billYear = 0, billMonth = 0, billDay = 0] = billDate.split('-').map(Number)
+  return everyRecord(async (page) => {
+    const query = { bookId, billYear, billMonth, billDay, ...of, ...page }
+    const { list, total } = await fetchLedgerGroupedBillPage(query)
+    return { list: list.flatMap(({ bills }) => bills), total: total || undefined }
+  })
 }
 
-/**
- * One new bill, from its first letter until it is written. When an answer is lost the book is asked whether it came,
- * and what the buyer changes after that changes the bill that is there. `isOthers` tells which bill can't be his.
- */
-export function useNewBill(isOthers: (bill: LedgerBill) => boolean) {
-  const entry = timedId('ledger entry')
-  /** what stood beside the new bill before it was sent: none of that is the new one */
-  let before: { place: string; ids: Promise<Set<string>> } | undefined
-  let sent: { bill: LedgerBillSaveRequest; known: Set<string> } | undefined
-  let made: LedgerBill | undefined
-
-  /** Call it as soon as the place of the bill is known: then saving waits for nothing but itself. */
-  function prepare(bill: Place): Promise<Set<string>> {
-    const place = [bill.bookId, bill.type, bill.billDate, bill.categoryId].join()
-    if (before?.place === place) return before.ids
-    const ids = fetchNeighbours(bill).then((list) => new Set(list.map(({ id }) => id)))
-    const mine = (before = { place, ids })
-    ids.catch(() => {
-      if (before === mine) before = undefined
-    })
-    return ids
-  }
-
-  async function findMade(): Promise<LedgerBill | undefined> {
-    if (!sent) return undefined
-    const { bill, known } = sent
-    const isMade = (one: LedgerBill) => !known.has(one.id) && contentOf(one) === contentOf(bill) && !isOthers(one)
-    return (await fetchNeighbours(bill)).find(isMade)
-  }
-
-  async function save(bill: LedgerBillSaveRequest): Promise<void> {
-    if (!made) {
-      const found = await sendOnce<LedgerBill | null>(entry, {
-        async send() {
-          sent = { bill, known: await prepare(bill) }
-          await createLedgerBill(bill)
-          return null
-        },
-        find: findMade,
-      })
-      if (!found || contentOf(found) === contentOf(bill)) return
-      made = found
-    }
-    if (made.bookId === bill.bookId) return updateBill({ ...bill, id: made.id })
-    await deleteBill(made.id) // a bill stays in its book
-    made = undefined
-    await save(bill)
-  }
-
-  return { prepare, save }
+interface NewBillOptions {
+  page: Pick<OwnPage, 'isOnTop'>
+  /** others write into the book too */
+  isShared: (bookId: string) => boolean
 }
 
-/** An answered refusal says that there is no such bill, or none that this buyer may see. */
-async function findBill(id: string): Promise<LedgerBill | null> {
-  try {
-    return await fetchLedgerBill(id)
-  } catch (failure) {
-    if (failure instanceof UnansweredError || isHandledAuthError(failure)) throw failure
-    return null
-  }
-}
+/** One new bill, from its first letter until it is written. */
+export function useNewBill({ page, isShared }: NewBillOptions) {
+  const judges = new Map<string, ReturnType<typeof readOthersBills>>()
 
-export async function updateBill(bill: LedgerBillSaveRequest & { id: string }): Promise<void> {
-  await sendOnce(`ledger bill ${bill.id} ${contentOf(bill)}`, {
-    send: () => updateLedgerBill(bill).then(() => true),
-    async find() {
-      const now = await findBill(bill.id)
-      return now && contentOf(now) === contentOf(bill) ? true : undefined
+  function judgeOf(bookId: string): ReturnType<typeof readOthersBills> {
+    const judge = judges.get(bookId) ?? readOthersBills(bookId)
+    judges.set(bookId, judge)
+    judge.catch(() => judges.delete(bookId))
+    return judge
+  }
+
+  return useWish<LedgerBillSaveRequest, LedgerBill>({
+    page,
+    send: async (bill) => void (await createLedgerBill(bill)),
+    async list(bill) {
+      const { bookId, type, categoryId } = bill
+      const isOthers = isShared(bookId) ? await judgeOf(bookId) : () => false
+      const bills = await fetchDay(bill, { type, isOrderBill: 0, categoryIds: [categoryId] })
+      return bills.filter((one) => !isOthers(one))
+    },
+    placeOf: ({ bookId, type, billDate, categoryId }) => [bookId, type, billDate, categoryId].join(),
+    idOf: ({ id }) => id,
+    holds: (one, bill) => contentOf(one) === contentOf(bill),
+    async correct(made, bill, again) {
+      if (made.bookId === bill.bookId) return updateBill({ ...bill, id: made.id })
+      await deleteBill(made) // a bill stays in its book
+      return again()
     },
   })
 }
 
-export async function deleteBill(id: string): Promise<void> {
-  await sendOnce(`ledger delete ${id}`, {
-    send: () => removeLedgerBill(id).then(() => true),
-    find: async () => ((await findBill(id)) ? undefined : true),
+export const updateBill = (bill: LedgerBillSaveRequest & { id: string }): Promise<void> =>
+  sendChange({
+    of: `ledger bill ${bill.id}`,
+    to: contentOf(bill),
+    send: () => updateLedgerBill(bill),
+    async isDone() {
+      const now = await fetchLedgerBill(bill.id)
+      return now !== null && contentOf(now) === contentOf(bill)
+    },
   })
-}
+
+export const deleteBill = (bill: LedgerBill): Promise<void> =>
+  sendChange({
+    of: `ledger bill ${bill.id}`,
+    to: 'deleted',
+    send: () => removeLedgerBill(bill.id),
+    async isDone() {
+      // a refusal may have other reasons, and another phone may have moved it to another day
+      if (await fetchLedgerBill(bill.id).catch(() => null)) return false
+      return !(await fetchDay(bill)).some(({ id }) => id === bill.id)
+    },
+  })
 
 /** Takes orders and refunds into a book, each once: those that no longer wait are in one. */
 export function useMessageImport() {
@@ -128,15 +110,21 @@ export function useMessageImport() {
       const waiting = await fetchLedgerMessages(type, place.bookId)
       return messageIds.filter((id) => waiting.some((one) => one.id === id))
     }
-    const left = isUnheard ? await findWaiting() : messageIds
+    const isSameBuyer = sameAccount()
+    const wasUnheard = isUnheard
+    const left = wasUnheard ? await findWaiting() : messageIds
+    if (!isSameBuyer()) throw new DroppedError()
     if (!left.length) return
     isUnheard = true
     try {
       await importLedgerMessages({ ...place, messageIds: left })
       isUnheard = false
     } catch (failure) {
-      isUnheard = failure instanceof UnansweredError
-      if (!isUnheard || (await findWaiting().catch(() => left)).length) throw failure
+      const isAnswered = !(failure instanceof UnansweredError)
+      isUnheard = wasUnheard || !isAnswered
+      const isOpen = isAnswered || (await findWaiting().catch(() => left)).length
+      if (isOpen && isSameBuyer()) throw failure
     }
+    if (!isSameBuyer()) throw new DroppedError()
   }
 }

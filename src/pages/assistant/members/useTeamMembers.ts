@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendChange } from '@/base/request/sendChange'
 import { showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { modal, toast } from '@/host/ui'
@@ -76,13 +76,13 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
     const permissionIds = selectedPermissionIds.value
     const { userId } = target.member
     try {
-      await sendOnce(`ledger rights ${target.bookId} ${userId} ${permissionIds.join()}`, {
-        send: () => saveLedgerPermissions({ bookId: target.bookId, userId, permissionIds }).then(() => true),
-        async find() {
+      await sendChange({
+        of: `ledger member ${target.bookId} ${userId}`,
+        to: permissionIds.join(),
+        send: () => saveLedgerPermissions({ bookId: target.bookId, userId, permissionIds }),
+        async isDone() {
           const held = (await fetchLedgerMemberPermissions(target.bookId, userId)).map(grantedId)
           return held.length === permissionIds.length && held.every((id) => permissionIds.includes(id))
-            ? true
-            : undefined
         },
       })
       ledger.keepMember({ ...target.member, permissions: permissionOptions.value.filter(isChosen) })
@@ -110,12 +110,11 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
     try {
       const { confirm } = await modal({ title: '移除成员', content: `确认移除${memberName(member)}吗？` })
       if (!confirm) return
-      await sendOnce(`ledger remove ${id} ${member.userId}`, {
-        send: () => removeLedgerMember(id, member.userId).then(() => true),
-        async find() {
-          const left = await fetchLedgerMembers(id)
-          return left.some(({ userId }) => userId === member.userId) ? undefined : true
-        },
+      await sendChange({
+        of: `ledger member ${id} ${member.userId}`,
+        to: 'removed',
+        send: () => removeLedgerMember(id, member.userId),
+        isDone: async () => !(await fetchLedgerMembers(id)).some(({ userId }) => userId === member.userId),
       })
       ledger.dropMember(member.userId)
       void reload()

@@ -13,8 +13,8 @@ import { onPageLoad, onPageShow } from '@/host/pages'
 import { pickDate, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { useNewBill } from '../ledger/billWrites'
+import { isTeamBook } from '../ledger/bookRules'
 import type { LedgerBill, LedgerBillSaveRequest, LedgerBillType } from '../ledger/ledgerRecords'
-import { ownUserId } from '../ledger/session'
 import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
 import { readAmount, typeAmount } from './amountKeys'
 import { useOrderImport } from './useOrderImport'
@@ -33,15 +33,14 @@ export function useBillRecord() {
   const ledger = getLedger()
   const { currentBook, bookId } = ledger
   const user = useUserStore()
-  const { closeAfter } = useOwnPage()
+  const ownPage = useOwnPage()
 
-  const { form, takeAnswer, resumeDraft } = useDraft({
-    billType: 2 as LedgerBillType,
-    categoryId: '',
-    amountText: '',
-    remark: '',
-    billDate: today(),
+  const newBill = useNewBill({
+    page: ownPage,
+    isShared: (id) => isTeamBook(ledger.books.value.find((book) => book.id === id)),
   })
+  const empty = { billType: 2 as LedgerBillType, categoryId: '', amountText: '', remark: '', billDate: today() }
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(empty, { wish: newBill })
   const side = computed(() => SIDES[form.value.billType])
   const editingBillId = ref('')
 
@@ -193,16 +192,9 @@ export function useBillRecord() {
 
   // --- saving
 
-  const isOthers = ({ userName }: LedgerBill) => {
-    const names = (own: boolean) =>
-      ledger.members.value.filter((row) => (row.userId === ownUserId()) === own).map((row) => row.userName)
-    return userName !== '' && names(false).includes(userName) && !names(true).includes(userName)
-  }
-  const newBill = useNewBill(isOthers)
-
   watch([bookId, () => form.value.categoryId, () => form.value.billDate], ([id, categoryId, billDate]) => {
     if (!id || !categoryId || editingBillId.value || !selectedCategory.value) return
-    newBill.prepare({ bookId: id, type: form.value.billType, categoryId, billDate }).catch(() => {}) // saving asks again
+    newBill.prepare({ bookId: id, type: form.value.billType, categoryId, billDate, amount: 0, isOrderBill: 0 })
   })
 
   function readBill(): LedgerBillSaveRequest | string {
@@ -233,13 +225,14 @@ export function useBillRecord() {
     submitting.value = true
     try {
       const id = editingBillId.value || undefined
-      if (!(await ledger.saveBill({ ...bill, id }, newBill.save))) {
+      if (!(await ledger.saveBill({ ...bill, id }, newBill.make))) {
         submitting.value = false
         return
       }
       invalidatePageRefresh(LEDGER_HOME)
       toast({ title: id ? '修改成功' : '保存成功', icon: 'success' })
-      closeAfter(350)
+      endDraft()
+      ownPage.closeAfter(350)
     } catch (failure) {
       submitting.value = false
       invalidatePageRefresh(LEDGER_HOME) // without an answer it may stand there all the same
