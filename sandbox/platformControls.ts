@@ -1,3 +1,4 @@
+import { carelessness } from './carelessness'
 import { clock } from './clock'
 import { failures } from './failures'
 import { seedAll } from './families'
@@ -9,6 +10,7 @@ export const platformControls = defineFamily({
   controls: {
     reset() {
       failures.clear()
+      carelessness.isOn = false
       seedAll()
     },
     names: (_, db) => db.names,
@@ -27,6 +29,7 @@ export const platformControls = defineFamily({
       })
     },
     'net.clear': () => failures.clear(),
+    'net.careless { on }': (args) => void (carelessness.isOn = args.flag('on')),
     'clock.advance { ms }': (args) => clock.advance(args.number('ms')),
   },
 })

@@ -3,6 +3,7 @@ import { Hono, type Context } from 'hono'
 import { parse } from 'lossless-json'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
+import { careless, carelessness, withLongIds } from './carelessness'
 import { clock } from './clock'
 import { controlsPage } from './controlsPage'
 import { failures } from './failures'
@@ -31,14 +32,22 @@ const readNumber = (text: string) => (Number.isSafeInteger(Number(text)) || /[.e
 
 async function readBody(request: Request): Promise<Record<string, unknown>> {
   if (!/json|text\/plain/.test(request.headers.get('content-type') ?? '')) return {}
-  const text = await request.text()
+  const text = withLongIds(await request.text())
   if (!text) return {}
   const body = parse(text, undefined, readNumber)
   return isRecord(body) ? body : {}
 }
 
 const readQuery = (c: Context<Env>) =>
-  Object.fromEntries(Object.entries(c.req.queries()).map(([key, all]) => [key, all.length > 1 ? all : (all[0] ?? '')]))
+  Object.fromEntries(
+    Object.entries(c.req.queries()).map(([key, found]) => {
+      const all = found.map(withLongIds)
+      return [key, all.length > 1 ? all : (all[0] ?? '')]
+    }),
+  )
+
+const readParams = (c: Context<Env>) =>
+  Object.fromEntries(Object.entries(c.req.param()).map(([key, value]) => [key, withLongIds(value)]))
 
 /** One route of a family: who may call it, what it answers, and how a refusal looks. */
 function serve(call: string, answer: NonNullable<Family['routes']>[`GET ${string}`]) {
@@ -53,11 +62,11 @@ function serve(call: string, answer: NonNullable<Family['routes']>[`GET ${string
       const query = readQuery(c)
       const body = await readBody(c.req.raw)
       // ○ routes are declared with a buyer that may be null; the others got past the line above
-      const data = await answer(new Call(c.req.raw, query, body, c.req.param(), (buyer ?? null) as never), db)
+      const data = await answer(new Call(c.req.raw, query, body, readParams(c), (buyer ?? null) as never), db)
       if (data instanceof Response) return data
       if (!api) return Response.json(data)
       return c.body(
-        JSON.stringify({ code: '0', message: 'success', logId: logId(), data: data ?? null }, readable),
+        JSON.stringify({ code: '0', message: 'success', logId: logId(), data: careless(data) ?? null }, readable),
         200,
         { 'content-type': 'application/json' },
       )
@@ -170,6 +179,7 @@ export async function startSandbox({ port = 0, latency = false } = {}): Promise<
     })
     setOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
     failures.clear()
+    carelessness.isOn = false
     seedAll()
   } catch (error) {
     running = false
