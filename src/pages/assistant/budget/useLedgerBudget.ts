@@ -70,23 +70,19 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
         async () => {
           const [present, ...others] = presentOnes(wanted, id)
           await (present ? updateLedgerBudget({ ...body, id: present.id }) : createLedgerBudget(body))
-          for (const other of others) await removeLedgerBudget(other.id)
+          // the other phone may be at this too; what is left is seen after it
+          for (const other of others) await removeLedgerBudget(other.id).catch(() => {})
         },
-        () => {
-          const [present, ...others] = presentOnes(wanted)
-          return !others.length && toCents(present?.amount) === toCents(wanted.amount)
-        },
+        () => toCents(presentOnes(wanted)[0]?.amount) === toCents(wanted.amount),
       )
     const isSaved = await put()
     return isSaved && presentOnes(wanted).length > 1 ? put() : isSaved
   }
 
-  const remove = (id: string): Promise<boolean> =>
-    write(
-      `without ${id}`,
-      () => removeLedgerBudget(id),
-      () => !budgets.value.some((one) => one.id === id),
-    )
+  function remove(id: string): Promise<boolean> {
+    const isGone = () => !budgets.value.some((one) => one.id === id)
+    return write(`without ${id}`, async () => isGone() || removeLedgerBudget(id), isGone)
+  }
 
   return { budgets, totalBudget, categoryBudgets, loading: loads.isLoading, saving, load, save, remove }
 }

@@ -40,6 +40,9 @@ export const removeCategory = ({ id, type }: LedgerCategory, bookId: string): Pr
     isDone: async () => !(await fetchLedgerCategories(bookId, type)).some((one) => one.id === id),
   })
 
+const isLike = (one: LedgerCategory, { name, image }: LedgerCategorySaveRequest): boolean =>
+  one.name === name && resolveLedgerImage(one.image) === resolveLedgerImage(image)
+
 export const useNewCategory = (page: Pick<OwnPage, 'isOnTop'>) =>
   useWish<LedgerCategorySaveRequest, LedgerCategory>({
     page,
@@ -47,9 +50,10 @@ export const useNewCategory = (page: Pick<OwnPage, 'isOnTop'>) =>
     list: ({ bookId, type }) => fetchLedgerCategories(bookId, type),
     placeOf: ({ bookId, type }) => `${bookId} ${type}`,
     idOf: ({ id }) => id,
-    holds: (one, { name, image }) => one.name === name && resolveLedgerImage(one.image) === resolveLedgerImage(image),
-    async correct(made, { bookId }, again) {
-      await removeCategory(made, bookId) // nothing changes a category that is there
+    holds: isLike,
+    async correct(made, wanted, again) {
+      if (isLike(made, wanted)) return made // its place in the list is no part of it
+      await removeCategory(made, wanted.bookId) // nothing changes a category that is there
       return again()
     },
   })

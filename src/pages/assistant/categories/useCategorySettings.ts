@@ -80,7 +80,11 @@ export function useCategorySettings() {
     else redirectToLogin('/pages/assistant/category-settings')
   })
   /** The buyer was put out of the team, say. */
-  watch(bookId, (id, before) => void (id && before && initCategorySettings()))
+  watch(bookId, (id, before) => {
+    if (!id || !before) return
+    addDialogVisible.value = false
+    void initCategorySettings()
+  })
 
   // --- order
 
@@ -206,6 +210,7 @@ export function useCategorySettings() {
     } catch (failure) {
       log('error', '[assistant] 新增分类失败:', failure)
       showFailure(failure, '添加失败，请重试')
+      if (failure instanceof UnansweredError) void loadCategorySettings() // it may be there all the same
     } finally {
       adding.value = false
     }
