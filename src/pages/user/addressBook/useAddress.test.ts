@@ -130,13 +130,17 @@ test('the chosen default counts although the server goes on naming another', asy
   expect([defaultAddressId.value, user.currentAddress?.addressId, texts]).toEqual(['2', '2', ['设置成功']])
 })
 
-test('a tap on a card hands its address to the opener, once', async () => {
+test.each([
+  ['pages/order/confirm', shop],
+  ['pages/home/index', undefined], // restarted here: the order is gone, and the next one may be meant for elsewhere
+])('a tap on a card hands its address to the opener %s, once', async (below, stored) => {
   const chosen: unknown[] = []
+  replaceHost({ pages: { pages: () => [{ route: below }, { route: 'pages/user/address' }] as never } })
   const events = { selectAddress: (one: unknown) => chosen.push(one) }
   const { user, handleAddressClick } = await openBook({ query: { select: '1', from: 'orderConfirm' }, events })
   await Promise.all([handleAddressClick(shop), handleAddressClick(home)])
   expect([chosen, backs, user.currentAddress]).toEqual([[shop], 1, null])
-  expect(JSON.parse(String(storage.content.get('order_confirm_selected_address')))).toEqual(shop)
+  expect(storage.content.get('order_confirm_selected_address')).toEqual(stored && JSON.stringify(stored))
 })
 
 test('the current address that the opener hands in becomes the saved one that reads alike', async () => {
