@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import { logIn } from './phone'
 import { openRoad, type Road } from './road'
 
-/** The server's word on the buyer's orders and cart. */
-async function askServer(road: Road, path: string, body?: object) {
-  const answer = await fetch(`http://127.0.0.1:${road.sandbox.port}/api.sandbox.test/apis/order/buyer/${path}`, {
+/** The server's word on the buyer's orders and cart, or on what else is his. */
+async function askServer(road: Road, path: string, body?: object, family = 'order/buyer') {
+  const answer = await fetch(`http://127.0.0.1:${road.sandbox.port}/api.sandbox.test/apis/${family}/${path}`, {
     method: body ? 'POST' : 'GET',
     headers: { 'content-type': 'application/json', authorization: `Bearer ${road.buyer?.token}` },
     body: body && JSON.stringify(body),
@@ -91,4 +92,50 @@ test('a payment may fail, be closed or be left waiting, and the app may end mean
   await newest.getByText('待接单').waitFor()
   await newest.getByText('韩式麻薯预拌粉').waitFor()
   await expect.poll(() => page.evaluate(() => localStorage.getItem('pending_payment'))).toBeNull()
+})
+
+test('an order without an answer is asked about after a cleared cache and a new login', async () => {
+  const { page, open, control, buyer } = await openRoad({ buyer: 'demo' })
+  const names = (await control('names')) as Record<string, string>
+  const buy = async () => {
+    await open(`/pages/product/detail?id=${names['spu.single']}`)
+    await page.getByText('立即购买').tap()
+    await page.getByRole('button', { name: /^支付 ¥/ }).tap()
+  }
+  control('net.fail', { match: 'POST apis/order/buyer/submitOrder', as: 'lost', times: 1 })
+  await buy()
+  await page.getByText('留在本页').waitFor()
+
+  await open('/pages/user/settings')
+  await page.getByText('清除缓存').tap()
+  await page.getByText('确定', { exact: true }).tap()
+  await page.getByText('缓存已清除').waitFor()
+  await page.getByRole('button', { name: '退出登录' }).tap()
+  await page.getByText('确定', { exact: true }).tap()
+  await page.waitForURL('**/pages/login/index*')
+  await logIn(page, buyer?.phone ?? '')
+  await page.waitForURL('**/pages/home/index*')
+  await buy()
+  await page.getByText('订单可能已提交').waitFor()
+})
+
+test('an address that was edited on another phone is seen before the order goes there', async () => {
+  const road = await openRoad({ buyer: 'new' })
+  const { page, open, control } = road
+  const place = { province: '浙江省', city: '杭州市', district: '西湖区', detailAddress: '文三路1号' }
+  const address = { ...place, receiverName: '王麦', receiverPhone: '13900139006' }
+  const { addressId } = await askServer(road, 'add', address, 'user/buyer/address')
+  const names = (await control('names')) as Record<string, string>
+  await open(`/pages/product/detail?id=${names['spu.single']}`)
+  await page.getByText('立即购买').tap()
+  const pay = page.getByRole('button', { name: /^支付 ¥/ })
+  await page.getByText('杭州市').waitFor()
+
+  await askServer(road, 'update', { ...address, addressId, city: '乌鲁木齐市' }, 'user/buyer/address')
+  await pay.tap()
+  await page.getByText('乌鲁木齐市').waitFor()
+  expect(await newestOrder(road)).toBeUndefined()
+  await pay.tap()
+  await page.getByText(/^确认支付¥/).waitFor()
+  expect(await newestOrder(road)).toBeDefined()
 })

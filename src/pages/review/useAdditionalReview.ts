@@ -50,11 +50,8 @@ export function useAdditionalReview() {
     const body = { orderItemId, additionalContent, ...(images.length && { additionalImages: images }) }
     return sendReview({
       orderItemId,
-      body,
       send: () => createAdditionalReview(body),
-      isThere: ({ hasAdditional }) => hasAdditional,
-      holds: (review) =>
-        review.additionalContent === additionalContent && review.additionalImages.length === images.length,
+      isIn: ({ hasAdditional }) => hasAdditional,
       endDraft,
     })
   }

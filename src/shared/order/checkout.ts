@@ -114,8 +114,9 @@ const orPlaceholder = (key: string) => resolveCdnUrl(key) || IMAGE_PLACEHOLDER_P
 /** How the confirmation shows the shops and lines of a preview. */
 export const orderConfirmAccessors = {
   getGroupItems: (group: CheckoutGroup) => group.items,
-  /** also the key of the shop's remark */
   getGroupSupplierId: (group: CheckoutGroup) => group.supplierId || group.shopId,
+  /** Tells the groups apart, and their remarks: a supplier may have several shops. */
+  getGroupKey: (group: CheckoutGroup) => group.shopId || group.supplierId,
   getGroupSupplierName: (group: CheckoutGroup) => group.shopName || group.supplierName || '店铺',
   getGroupSupplierLogo: (group: CheckoutGroup) => orPlaceholder(group.shopLogo || group.supplierLogo),
   getCartItemId: (item: CheckoutItem) => item.id,

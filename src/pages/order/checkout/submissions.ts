@@ -1,60 +1,49 @@
-import { forgetWithLogin } from '@/base/login/buyerMemory'
-import { readSession } from '@/base/login/session'
-import { readStorage, removeStorage, writeStorage } from '@/base/storage'
+import { unansweredRecords } from '@/base/request/unanswered'
+import { ORDER_SUBMISSIONS_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { onAppHide } from '@/host/appLife'
 import { after, now } from '@/host/clock'
 import { modal } from '@/host/ui'
 import { showOrders } from '@/shared/order/showOrders'
 
-/**
- * Orders that were sent and that the buyer has not been told of. They outlive the page that sent them, and the app: a
- * buyer who left and buys the same again hears of the first one.
- */
 interface Submission {
   /** of its request */
   id: string
   /** ids of what is ordered, and of its lines in the cart */
   goods: string[]
-  isMade?: boolean
 }
 interface KeptSubmission extends Submission {
-  buyerId: string
   /** ms */
   sentAt: number
+  isMade?: boolean
 }
 
-const KEY = 'order_submissions'
+/** Orders that were sent and that the buyer has not been told of: when he buys the same again he hears of the first one. */
+const submissions = unansweredRecords<KeptSubmission>({
+  key: ORDER_SUBMISSIONS_KEY,
+  idOf: ({ id }) => toText(id),
+  most: 20,
+})
 /** ms: later, who buys the same wants it again */
 const REMEMBERED_FOR = 1_800_000
 
-/** Outlives a storage that is full or blocked. */
-let held: KeptSubmission[] = []
+const unheard = () => submissions.all().filter(({ sentAt }) => now() - sentAt < REMEMBERED_FOR)
 
-function load(): KeptSubmission[] {
-  const stored = readStorage(KEY)
-  const all = Array.isArray(stored) ? (stored as KeptSubmission[]) : held
-  return all.filter(({ sentAt }) => now() - sentAt < REMEMBERED_FOR)
-}
-
-function keep(submissions: KeptSubmission[]): void {
-  held = submissions
-  if (held.length) writeStorage(KEY, held)
-  else removeStorage(KEY)
-}
-
-// a login that has run out is taken up again by the same buyer, who may then buy the same again
-forgetWithLogin((reason) => reason === 'logout' && keep([]))
-
-const buyerId = () => toText(readSession().userInfo?.userId)
-const without = (id: string) => load().filter((one) => one.id !== id)
-
-export function rememberSubmission(submission: Submission): void {
-  keep([{ ...submission, buyerId: buyerId(), sentAt: now() }, ...without(submission.id)])
+/** Before an order is sent, and sent again. */
+export function rememberSubmission(submission: Submission) {
+  const { id } = submission
+  const earlier = unheard().find((one) => one.id === id)
+  const sent = { ...submission, sentAt: now() }
+  submissions.keep(sent)
+  return {
+    /** This try made no order; an earlier one that nobody has answered may have. */
+    refused: () => (earlier ? submissions.keep(earlier) : submissions.forget(id)),
+    made: () => submissions.keep({ ...sent, isMade: true }),
+  }
 }
 
 /** The buyer knows what became of it. */
-export const forgetSubmission = (id: string): void => keep(without(id))
+export const forgetSubmission = submissions.forget
 
 /** ms that it takes to see the cashier, and so that there is an order */
 const SEEN_AFTER = 2000
@@ -86,9 +75,7 @@ export async function askAboutEarlierOrder(
   { goods, id }: Partial<Submission>,
   other: string,
 ): Promise<Choice | 'none'> {
-  const earlier = load().filter(
-    (one) => one.id !== id && one.buyerId === buyerId() && one.goods.some((good) => goods?.includes(good)),
-  )
+  const earlier = unheard().filter((one) => one.id !== id && one.goods.some((good) => goods?.includes(good)))
   if (!earlier.length) return 'none'
   const choice = await offerOrders(other, { isMade: earlier.every(({ isMade }) => isMade) })
   if (choice === 'other') earlier.forEach((one) => forgetSubmission(one.id))

@@ -1,9 +1,11 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
+import { isHandledAuthError } from '@/base/login/authError'
 import { goBack } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { UnansweredError } from '@/base/request/request'
 import { log } from '@/host/log'
-import { modal } from '@/host/ui'
+import { modal, toast } from '@/host/ui'
 import type { Address } from '@/shared/address/address'
 import { hasValidAddressId, pickFirstValidAddress } from '@/shared/address/savedAddress'
 import {
@@ -28,7 +30,7 @@ interface PriceOptions {
   onError?(failure: unknown): void
 }
 
-const { getGroupSupplierId, getGroupSupplierName } = orderConfirmAccessors
+const { getGroupKey, getGroupSupplierName } = orderConfirmAccessors
 
 /** Whether a price made for one address holds for the other: an edited address keeps its id. */
 function isSamePlace(a: Address | null, b: Address | null): boolean {
@@ -58,7 +60,7 @@ export function useCheckoutPrice(page: OwnPage) {
   const amount = (key: 'itemAmount' | 'activityAmount' | 'freightAmount' | 'payableAmount') =>
     computed(() => preview.value?.[key] ?? 0)
 
-  const getGroupRemark = (group: CheckoutGroup) => shopRemarks.value[getGroupSupplierId(group)] ?? ''
+  const getGroupRemark = (group: CheckoutGroup) => shopRemarks.value[getGroupKey(group)] ?? ''
 
   function joinShopRemarks(): string | undefined {
     const remarks = orderGroups.value.map((group) => {
@@ -75,9 +77,25 @@ export function useCheckoutPrice(page: OwnPage) {
     return { ...source.value, ...(address && { addressId: address.addressId }), ...coupon, ...(remark && { remark }) }
   }
 
+  /** What the buyer has chosen. It lies beside the price, as the remarks do: a price that fails takes no choice along. */
+  let coupon: CouponSelection = {}
+  /** the server would not price the coupon that the buyer has picked */
+  let isCouponDropped = false
+
   function applyPreview(answer: CheckoutPreview): void {
     preview.value = answer
     previewReady.value = true
+    coupon = buildCouponSelectionParams(answer.couponSelectionMode, answer.userCouponId)
+    if (isCouponDropped && page.isOnTop()) toast({ title: '优惠券已改为“未使用”，可重新选择' })
+    isCouponDropped = false
+  }
+
+  /** The picked coupon may be the reason, and without a price there is no sheet to choose another one. */
+  function dropRefusedCoupon(failure: unknown): void {
+    const isRefused = !(failure instanceof UnansweredError) && !isHandledAuthError(failure)
+    if (!isRefused || coupon.couponSelectionMode !== 2) return
+    coupon = { couponSelectionMode: 3 }
+    isCouponDropped = true
   }
 
   const prices = newestWins()
@@ -100,7 +118,6 @@ export function useCheckoutPrice(page: OwnPage) {
       return undefined
     }
     const isNewest = prices.start()
-    const held = buildCouponSelectionParams(preview.value?.couponSelectionMode, selectedCouponId.value)
     isPricing.value = true
     isUnavailable.value = false
     offer = undefined
@@ -109,7 +126,7 @@ export function useCheckoutPrice(page: OwnPage) {
       let answer: CheckoutPreview
       do {
         pricedFor = currentAddress.value
-        answer = await orderApi.checkoutPreview(checkoutRequest(trial ?? held), { needToast: false })
+        answer = await orderApi.checkoutPreview(checkoutRequest(trial ?? coupon), { needToast: false })
         if (!isNewest()) return undefined
       } while (!isSamePlace(pricedFor, currentAddress.value))
 
@@ -127,6 +144,7 @@ export function useCheckoutPrice(page: OwnPage) {
       if (!trial) {
         preview.value = undefined
         priceFailure.value = failure
+        dropRefusedCoupon(failure)
       }
       if (page.isOnTop()) onError?.(failure)
       // unless the buyer tries again

@@ -1,6 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { AuthRequiredError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
+import { useSessionStore } from '@/base/login/session'
 import { ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
 import { hideApp, showApp } from '@/host/appLife'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
@@ -16,6 +18,7 @@ interface Call {
   name: string
   data: Record<string, unknown>
 }
+const codeOf = (refusal: Error) => (refusal instanceof AuthRequiredError ? '1002' : '1')
 /** A price that names what it was made for. */
 const priced = (payableAmount: number, more: object = {}) => ({
   payableAmount,
@@ -28,6 +31,8 @@ const priced = (payableAmount: number, more: object = {}) => ({
 const addressOf = (addressId: string, city = '杭州市') => readAddress({ addressId, city })
 
 const storage = memoryStorage()
+/** A new one for each test: what is unknown of an order outlives his logout. */
+let buyers = 0
 let calls: Call[]
 let said: string[]
 let opened: string[]
@@ -55,8 +60,9 @@ beforeEach(() => {
     getOrderSaga: () => ({ orderId: '77', sagaStatus: 'COMPLETED' }),
   }
   storage.content.clear()
+  buyers++
   storage.setItem('token', 'a.b')
-  storage.setItem('user_info', { userId: '7', userType: 1 })
+  storage.setItem('user_info', buyer())
   const open = async ({ url }: { url: string }) => {
     opened.push(url)
     return { opened: true }
@@ -78,7 +84,11 @@ beforeEach(() => {
         const call = { name: url.replace(/.*\//, ''), data: { ...(sent as Call['data']) } }
         calls.push(call)
         const data = await server[call.name]?.(call.data)
-        return { statusCode: 200, data: data instanceof Error ? { code: '1' } : { code: '0', data }, header: {} }
+        return {
+          statusCode: 200,
+          data: data instanceof Error ? { code: codeOf(data), message: data.message } : { code: '0', data },
+          header: {},
+        }
       },
     },
   })
@@ -94,6 +104,11 @@ const openConfirmation = async (query: Record<string, string> = { cartItemIds: '
   const page = inPage(useOrderConfirm, { query })
   await settle()
   return page
+}
+const buyer = () => ({ userId: String(buyers), userType: 1 as const, username: '' })
+function logIn(): void {
+  useSessionStore().keepToken('c.d')
+  useSessionStore().keepUser(buyer())
 }
 /** A server that takes its time: the result ends the wait. */
 function slow(name: string) {
@@ -197,6 +212,27 @@ describe('a coupon', () => {
     expect(named('submitOrder')).toMatchObject([{ couponSelectionMode: 2, userCouponId: 'k', expectedAmount: 80 }])
   })
 
+  test.each([
+    ['', 'unanswered', { couponSelectionMode: 3 }, []],
+    ['k', 'unanswered', { couponSelectionMode: 2, userCouponId: 'k' }, []],
+    ['k', 'refused', { couponSelectionMode: 3 }, ['优惠券已改为“未使用”，可重新选择']],
+  ])('choice "%s" outlives a price that is %s, unless it may be the reason', async (id, outcome, asked, told) => {
+    const { result, emit } = await openConfirmation()
+    const mended = { ...server }
+    result.handleSelectCoupon()
+    if (id) result.handleCouponSelect(id)
+    await result.handleConfirmCoupon()
+    said = []
+    server.preview = () => (outcome === 'refused' ? new Error('优惠券已失效') : Promise.reject(new Error('')))
+    storage.setItem(ORDER_CONFIRM_ADDRESS_KEY, addressOf('B', '上海市'))
+    emit('show')
+    await settle()
+    server = mended
+    await result.loadCheckout()
+    const wanted = Object.assign({ source: 1, cartItemIds: ['2', '1'], addressId: 'B' }, asked)
+    expect([named('preview').pop(), said]).toEqual([wanted, told])
+  })
+
   test.each(['priced', 'refused'])('that is %s after the buyer has left asks and says nothing', async (outcome) => {
     const { result, close } = await openConfirmation()
     if (outcome === 'refused') server.preview = () => Promise.reject(new Error(''))
@@ -254,9 +290,29 @@ describe('the order', () => {
     expect([cart.itemCount, getOrderDataGeneration() - before, said]).toEqual([1, 1, ['下单成功']])
   })
 
+  test('carries a remark for each shop, also for two of one supplier', async () => {
+    const shops = ['麦田', '麦田二店'].map((shopName, i) => ({
+      supplierId: '5',
+      shopId: String(i),
+      shopName,
+      items: [],
+    }))
+    server.preview = () => priced(100, { groups: shops })
+    const { result } = await openConfirmation()
+    for (const group of result.orderGroups.value) {
+      result.handleGroupRemarkInput(group, { detail: { value: `给${group.shopName}` } })
+    }
+    await result.handleSubmit()
+    expect(named('submitOrder')).toMatchObject([{ remark: '麦田：给麦田；麦田二店：给麦田二店' }])
+  })
+
   test('made while another page lay over this one goes on when the buyer returns', async () => {
     const { result, emit } = await openConfirmation()
-    const restore = replaceHost({ pages: { pages: () => [{}] as never } })
+    let restore = () => {}
+    server.getOrderSaga = () => {
+      restore = replaceHost({ pages: { pages: () => [{}] as never } })
+      return { sagaStatus: 'COMPLETED' }
+    }
     await result.handleSubmit()
     await vi.advanceTimersByTimeAsync(500)
     expect(opened).toEqual([])
@@ -269,10 +325,11 @@ describe('the order', () => {
   test('is not made while the buyer is on the way to another address', async () => {
     const { result, emit } = await openConfirmation()
     const choosing = result.handleSelectAddress()
-    replaceHost({ pages: { pages: () => [{}] as never } })
+    const restore = replaceHost({ pages: { pages: () => [{}] as never } })
     await Promise.all([choosing, result.handleSubmit()])
     await result.handleSubmit()
     expect(named('submitOrder')).toEqual([])
+    restore()
     emit('show')
     await result.handleSubmit()
     expect(named('submitOrder')).toHaveLength(1)
@@ -308,6 +365,7 @@ describe('the order', () => {
     ['nobody tells whether it is made', () => (server.getOrderSaga = () => new Error('系统繁忙')), perhaps],
     ['the server refused it without a reason of its own', () => (server.submitOrder = () => new Error('')), perhaps],
     ['the reason was told', () => (server.submitOrder = () => ({ failureMessage: '库存不足' })), ''],
+    ['it was refused', () => (server.submitOrder = () => new Error('已达限购数量')), ''],
   ])('that is changed after %s may be a second one, so the buyer decides', async (_, spoil, question) => {
     const mended = { ...server }
     confirms = false
@@ -326,6 +384,59 @@ describe('the order', () => {
     confirms = false
     await result.handleSubmit()
     expect(named('submitOrder')).toHaveLength(2)
+  })
+
+  test.each([
+    ['refuses it', () => new Error('已达限购数量')],
+    ['refuses to make it', () => ({ failureMessage: '已达限购数量' })],
+    ['says that the login has ended', () => new AuthRequiredError('server-expired')],
+  ])('without an answer stays unknown when the server %s the next time', async (_, second) => {
+    const mended = { ...server }
+    const { result, close } = await openConfirmation()
+    confirms = false
+    server.submitOrder = () => Promise.reject(new Error('timeout'))
+    await result.handleSubmit()
+    server.submitOrder = second
+    await result.handleSubmit()
+    await settle()
+    close()
+    clearSession('logout')
+    logIn()
+    server = mended
+    said = []
+    await (await openConfirmation()).result.handleSubmit()
+    expect(said[0]).toBe(perhaps)
+  })
+
+  test('that is answered when another buyer has logged in is told to nobody, and stops no order of his', async () => {
+    const answer = slow('submitOrder')
+    const { result } = await openConfirmation()
+    void result.handleSubmit()
+    await settle()
+    clearSession('logout')
+    buyers++
+    logIn()
+    await answer()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect([said, opened]).toEqual([[], []])
+    const own = (await openConfirmation()).result.handleSubmit()
+    await settle()
+    await answer()
+    await own
+    expect(said).toEqual(['下单成功'])
+  })
+
+  test('waits for another tap when its address was edited elsewhere; a failed look holds nothing up', async () => {
+    const { result } = await openConfirmation()
+    server.list = () => [addressOf('A', '乌鲁木齐市')]
+    server.preview = () => priced(300)
+    await result.handleSubmit()
+    await settle()
+    expect([result.currentAddress.value?.city, result.payAmount.value]).toEqual(['乌鲁木齐市', 300])
+    expect(named('submitOrder')).toEqual([])
+    server.list = () => new Error('操作太频繁')
+    await result.handleSubmit()
+    expect(named('submitOrder')).toMatchObject([{ expectedAmount: 300 }])
   })
 
   test('left behind on its way is known to the next one with the same goods', async () => {

@@ -1,6 +1,8 @@
 import { computed, ref, watch } from 'vue'
 import { createCheckoutId } from '@/analytics'
 import { formatItemPrice } from '@/base/format'
+import { helpful } from '@/base/lateAnswers'
+import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { readStorage, removeStorage } from '@/base/storage'
@@ -30,7 +32,7 @@ interface InputEvent {
   target?: { value?: string } | null
 }
 
-const { getGroupSupplierId } = orderConfirmAccessors
+const { getGroupKey } = orderConfirmAccessors
 const NOTHING_CHOSEN = '未找到已选商品，请重新结算'
 
 /** One priced checkout on its way to an order. */
@@ -105,10 +107,10 @@ export function useOrderConfirm() {
   onPageShow(() => {
     isChoosingAddress = false
     isDone.value = isRedirectingToPayment.value && !submission.takeNextStep()
-    if (!isFree()) return
-    followAddressBook()
     const chosen = readStorage<Address>(ORDER_CONFIRM_ADDRESS_KEY)
     removeStorage(ORDER_CONFIRM_ADDRESS_KEY)
+    if (!isFree()) return
+    followAddressBook()
     const isChosen = chooseAddress(chosen)
     if (!orderGroups.value.length) {
       if (hasGoods.value) void loadCheckout()
@@ -157,8 +159,27 @@ export function useOrderConfirm() {
   function handleGroupRemarkInput(group: CheckoutGroup, event: InputEvent): void {
     if (!isFree()) return
     const remark = event.detail?.value ?? event.target?.value ?? ''
-    price.shopRemarks.value = { ...price.shopRemarks.value, [getGroupSupplierId(group)]: remark }
+    price.shopRemarks.value = { ...price.shopRemarks.value, [getGroupKey(group)]: remark }
     forgetRequest()
+  }
+
+  /**
+   * Another phone may have edited the address, or deleted it. Then the buyer sees where the goods would go now, and for
+   * what price, before he taps again.
+   */
+  async function isAddressAsShown(): Promise<boolean> {
+    try {
+      await helpful(refreshShippingAddresses())
+    } catch (failure) {
+      if (isHandledAuthError(failure)) return false
+    }
+    if (!page.isOnTop()) return false
+    followAddressBook()
+    if (price.isPricedForAddress()) return true
+    forgetRequest()
+    toast({ title: '收货地址有变化，请核对后再支付' })
+    void price.previewCheckout()
+    return false
   }
 
   async function handleSubmit(): Promise<void> {
@@ -166,7 +187,7 @@ export function useOrderConfirm() {
     if (!hasValidAddressId(currentAddress.value)) return toast({ title: '请选择收货地址' })
     if (!price.previewReady.value || !orderGroups.value.length) return
     if (!hasGoods.value) return toast({ title: NOTHING_CHOSEN })
-    await submission.submitOrder()
+    await submission.submitOrder(isAddressAsShown)
   }
 
   return {

@@ -1,12 +1,14 @@
 import { ref } from 'vue'
 import { toEventText, toUniqueEventTexts, trackCommerceEvent } from '@/analytics'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
+import { DroppedError } from '@/base/request/droppedError'
 import { UnansweredError } from '@/base/request/request'
-import { showError } from '@/base/request/showError'
+import { errorMessageOf, showError } from '@/base/request/showError'
 import { randomDigits } from '@/base/uniqueId'
 import { sleep, toText } from '@/base/values'
 import { now } from '@/host/clock'
@@ -33,14 +35,20 @@ const SUCCESS_SHOWN = 500
 const STILL_MAKING = '订单仍在处理中，请稍后在订单列表查看'
 
 /** The server makes the order in steps of its own; the order exists once they are through, unless one has failed. */
-async function waitForOrder(orderId: string): Promise<OrderSaga> {
+async function waitForOrder(orderId: string, isSameBuyer: () => boolean): Promise<OrderSaga> {
   for (let attempt = 0; attempt < SAGA_ATTEMPTS; attempt++) {
     if (attempt) await sleep(SAGA_INTERVAL)
+    if (!isSameBuyer()) throw new DroppedError()
     const saga = await orderApi.getOrderSaga({ orderId })
     if (saga.sagaStatus === 'COMPLETED' || saga.failureMessage) return saga
   }
   throw new UnansweredError(STILL_MAKING)
 }
+
+/** The server's no, with its reason. Without one, a fault of its own may have come after the order was made. */
+const isRefusal = (failure: unknown): boolean =>
+  isHandledAuthError(failure) ||
+  (!(failure instanceof UnansweredError) && errorMessageOf(failure, '请求失败') !== '请求失败')
 
 /** Turns the priced checkout into one order, however often it has to be sent. */
 export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkoutId: () => string) {
@@ -91,7 +99,6 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     }
     const refuse = (message: string, logged: string) => {
       const refusal = new Error(message)
-      forgetSubmission(submission.id)
       report(refusal, logged)
       if (!page.isOnTop()) return
       showError(refusal, '提交订单失败')
@@ -99,29 +106,35 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     }
 
     const request = submitRequest()
-    const submission = { id: request.requestId, goods: goods() }
+    const isSameBuyer = sameAccount()
+    const submission = rememberSubmission({ id: request.requestId, goods: goods() })
     /** the server has begun to make the order */
     let isAccepted = false
-    rememberSubmission(submission)
     try {
       const answer = await orderApi.submitOrder(request, { needToast: false })
+      if (answer.failureMessage) submission.refused()
+      if (!isSameBuyer()) return
       if (answer.failureMessage) return refuse(answer.failureMessage, '订单创建失败')
       if (!answer.orderId) {
         report('订单创建结果异常', '订单创建结果异常', answer)
         return tellUnknown()
       }
       isAccepted = true
-      const saga = await waitForOrder(answer.orderId)
-      if (saga.sagaStatus !== 'COMPLETED') return refuse(saga.failureMessage, '提交订单失败')
+      const saga = await waitForOrder(answer.orderId, isSameBuyer)
+      const isMade = saga.sagaStatus === 'COMPLETED'
+      if (isMade) submission.made()
+      else forgetSubmission(request.requestId) // the one order of this request, however often it was sent
+      if (!isSameBuyer()) return
+      if (!isMade) return refuse(saga.failureMessage, '提交订单失败')
       const orderId = saga.orderId || answer.orderId
       trackCommerceEvent('order_submit_success', { ...properties, order_id: toEventText(orderId) })
-      rememberSubmission({ ...submission, isMade: true })
       finish(orderId, request, answer.needPayment)
     } catch (failure) {
+      if (!isAccepted && isRefusal(failure)) submission.refused()
+      if (!isSameBuyer()) return
       report(failure, '提交订单失败')
-      if (isHandledAuthError(failure)) {
-        if (!isAccepted) forgetSubmission(submission.id)
-      } else if (isAccepted) tellUnknown(STILL_MAKING)
+      if (isHandledAuthError(failure)) return
+      if (isAccepted) tellUnknown(STILL_MAKING)
       else if (failure instanceof UnansweredError) tellUnknown()
       else if (page.isOnTop()) showError(failure, '提交订单失败')
     }
@@ -168,10 +181,13 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     takeNextStep,
     /** What is ordered has changed, so the next submission is another order. */
     forgetRequest: () => void (submitRequestId = ''),
-    async submitOrder(): Promise<void> {
+    /** Unless `isAsShown` finds that the buyer has to look at the order again. */
+    async submitOrder(isAsShown: () => Promise<boolean>): Promise<void> {
       isSubmitting.value = true
-      const choice = await askAboutEarlierOrder({ id: requestId(), goods: goods() }, '继续提交')
-      if (choice === 'none' || choice === 'other') await submit()
+      if (await isAsShown()) {
+        const choice = await askAboutEarlierOrder({ id: requestId(), goods: goods() }, '继续提交')
+        if (choice === 'none' || choice === 'other') await submit()
+      }
       isSubmitting.value = false
     },
   }

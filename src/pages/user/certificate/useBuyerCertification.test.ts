@@ -104,9 +104,8 @@ test('an application whose answer was lost is not sent twice', async () => {
   detail = rejected
   const { result } = await open()
   await result.startRejectedEditing()
-  backend.answers.submit = ({ data }) => {
+  backend.answers.submit = () => {
     status = 1
-    detail = { ...(data as object), id: '4', status: 0 }
     return lost()
   }
   await result.submit()
