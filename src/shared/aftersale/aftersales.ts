@@ -210,7 +210,6 @@ const snapshotFields = [
   'orderStatusText',
   'payStatus',
   'actualPayAmount',
-  'aftersales',
 ] as const
 
 /** The order as the application sheet got it: later changes on the page don't reach it. */

@@ -9,11 +9,11 @@ import { useAfterSalesApply } from './useAfterSalesApply'
 const reason: AftersaleReason = { val: '1', label: '商品破损' }
 const item = (id: string, more: Partial<OrderItem> = {}) =>
   readOrderItem({ id, skuId: id, canAftersale: 1, availableQuantity: 3, supportedAftersaleTypes: 3, ...more })
-const orderOf = (items: OrderItem[], aftersales: object[] = []) =>
-  buildAftersalesOrderSnapshot(readOrder({ id: 's', orderId: 'o', subOrderId: 's', items, aftersales }))
+const orderOf = (items: OrderItem[]) =>
+  buildAftersalesOrderSnapshot(readOrder({ id: 's', orderId: 'o', subOrderId: 's', items }))
 
 /** What the server has, and what becomes of its answers: the next ones first. */
-let cases: { id: string; items: { orderItemId: string; quantity: number }[] }[]
+let cases: { id: string; reason?: string; items: { orderItemId: string; quantity: number }[] }[]
 let fates: ('lost' | 'dropped')[]
 let answers: Record<string, unknown>
 let said: string[]
@@ -24,9 +24,10 @@ function serve(call: string, body: Record<string, unknown>): unknown {
   if (call === 'reasons') return [reason, { val: '', label: '?' }]
   if (call === 'calculateRefundAmount') return answers.trial
   if (call === 'page') return { list: [...cases].reverse(), total: cases.length }
+  if (call === 'getDetail') return cases.find(({ id }) => id === body.aftersaleId)
   if (call !== 'applyRefund') return null
   const id = `case ${cases.length + 1}`
-  cases.push({ id, items: body.items as [] })
+  cases.push({ id, items: body.items as [], reason: body.reason === reason.val ? reason.label : '' })
   return { aftersaleId: id, aftersaleNo: id }
 }
 
@@ -123,7 +124,7 @@ it('makes one case of one wish, whatever becomes of the answers', async () => {
   expect(await apply.submit()).toBeUndefined() // nothing more after a success
 
   // another wish for other goods, and a second one for the same
-  const order = orderOf([item('a'), item('b')], cases)
+  const order = orderOf([item('a'), item('b')])
   for (const id of ['b', 'a']) {
     apply.initialize(order, 'REFUND_ONLY')
     await fill(apply, id)
@@ -132,9 +133,32 @@ it('makes one case of one wish, whatever becomes of the answers', async () => {
   expect(cases).toHaveLength(4)
 })
 
+it('tells what stands there when the buyer has corrected it', async () => {
+  const { apply } = open(orderOf([item('a')]))
+  await fill(apply)
+  fates = ['lost', 'dropped']
+  await apply.submit()
+  apply.goBack()
+  apply.goBack()
+  apply.increaseSelectedItemQuantity(item('a'))
+  apply.goToReasonStep()
+  await apply.goToConfirmStep()
+  expect([(await apply.submit())?.aftersaleId, cases.length]).toEqual(['case 1', 1])
+  expect(said.slice(1)).toEqual(['该商品已提交过售后申请，请核对'])
+})
+
+it("does not take another phone's case for this one's", async () => {
+  const { apply } = open(orderOf([item('a')]))
+  await fill(apply)
+  cases.push({ id: 'other', reason: '不想要了', items: [{ orderItemId: 'a', quantity: 1 }] })
+  fates = ['dropped']
+  expect(await apply.submit()).toBeUndefined()
+  expect((await apply.submit())?.aftersaleId).toBe('case 2')
+})
+
 it('does not take an older case for the new one', async () => {
   cases.push({ id: 'older', items: [{ orderItemId: 'a', quantity: 1 }] })
-  const { apply } = open(orderOf([item('a')], [{ id: 'older' }]))
+  const { apply } = open(orderOf([item('a')]))
   await fill(apply)
   fates = ['dropped']
   expect(await apply.submit()).toBeUndefined()

@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { showError } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { toast } from '@/host/ui'
@@ -15,7 +16,7 @@ import {
   type AftersalesOrderSnapshot,
   type AftersaleType,
 } from './aftersales'
-import { applyOnce } from './applyOnce'
+import { useCaseWish, type WantedCase } from './caseWish'
 
 export const MAX_EVIDENCE = 5
 
@@ -45,12 +46,17 @@ function isSelectable(items: readonly OrderItem[]): boolean {
 /** Asks for a refund or a return: 1 the goods, 2 how and why, 3 what comes back, with a word and pictures. */
 export function useAfterSalesApply() {
   const evidence = usePrivateImageUploads({ maxCount: MAX_EVIDENCE, scene: 'aftersales', noun: '凭证' })
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(nothingAsked, { pictures: [evidence] })
+  const page = useOwnPage()
+  /** of the sheet as it was opened */
+  let wish = useCaseWish(page)
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(nothingAsked, {
+    pictures: [evidence],
+    wish: { held: () => wish.held(), resume: (held) => wish.resume(held) },
+  })
 
   const step = ref<1 | 2 | 3>(1)
   const subOrderId = ref('')
   const eligibleItems = shallowRef<OrderItem[]>([])
-  let knownCaseIds: string[] = []
 
   const reasons = shallowRef<AftersaleReason[]>([])
   const reasonsLoading = ref(false)
@@ -175,6 +181,7 @@ export function useAfterSalesApply() {
     if (!canApplyReturnRefund.value) changeType('REFUND_ONLY')
     if (!canApplyRefundOnly.value) changeType('RETURN_REFUND')
     step.value = 2
+    wish.prepare(toWanted())
     void loadReasons()
     return true
   }
@@ -201,6 +208,7 @@ export function useAfterSalesApply() {
     eligibleItems.value = []
     form.value = { ...nothingAsked }
     takeAnswer(nothingAsked)
+    wish = useCaseWish(page)
     reasons.value = []
     refundAmount.value = 0
     for (const flag of [reasonsLoading, reasonsError, calculatingRefundAmount, submitting]) flag.value = false
@@ -221,15 +229,28 @@ export function useAfterSalesApply() {
     if (!items.length) return refuse('当前订单暂无可售后商品')
     subOrderId.value = order.subOrderId
     eligibleItems.value = items
-    knownCaseIds = order.aftersales.map(({ id }) => id)
     takeAnswer({ aftersaleType: initialType })
     resumeDraft(`aftersale of ${order.subOrderId}`)
     return true
   }
 
+  function toWanted({ val, label }: AftersaleReason = { val: '', label: '' }): WantedCase {
+    const { aftersaleType, reasonDesc } = form.value
+    const request = {
+      subOrderId: subOrderId.value,
+      items: requestedItems(),
+      aftersaleType,
+      reason: val,
+      reasonDesc: reasonDesc.trim(),
+      evidenceUrls: evidence.objectKeys.value,
+    }
+    return { request, reasonLabel: label }
+  }
+
+  /** The buyer has been told what came of it. */
   async function submit(): Promise<AftersaleApplyResult | undefined> {
     if (submitting.value || evidence.uploading.value || calculatingRefundAmount.value) return undefined
-    const { aftersaleType, selectedReason, reasonDesc } = form.value
+    const { selectedReason } = form.value
     if (!subOrderId.value || !selectedItems.value.length || !selectedReason) {
       toast({ title: '售后申请信息不完整' })
       return undefined
@@ -239,17 +260,11 @@ export function useAfterSalesApply() {
       return undefined
     }
     submitting.value = true
-    const request = {
-      subOrderId: subOrderId.value,
-      items: requestedItems(),
-      aftersaleType,
-      reason: selectedReason.val,
-      reasonDesc: reasonDesc.trim(),
-      evidenceUrls: evidence.objectKeys.value,
-    }
     try {
-      const result = await applyOnce(request, knownCaseIds)
+      const { result, isMine } = await wish.make(toWanted(selectedReason))
       endDraft()
+      if (isMine) toast({ title: '申请成功', icon: 'success' })
+      else toast({ title: '该商品已提交过售后申请，请核对' })
       return result
     } catch (failure) {
       submitting.value = false

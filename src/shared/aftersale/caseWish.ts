@@ -1,0 +1,60 @@
+import { everyRecord } from '@/base/lists/everyRecord'
+import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { useWish } from '@/base/request/wish'
+import {
+  aftersaleApi,
+  type Aftersale,
+  type AftersaleApplyRequest,
+  type AftersaleApplyResult,
+  type AftersaleListItem,
+} from './aftersales'
+
+export interface WantedCase {
+  request: AftersaleApplyRequest
+  /** a case holds it in place of the reason's code */
+  reasonLabel: string
+}
+
+function isForGoodsOf({ items }: AftersaleListItem, { request }: WantedCase): boolean {
+  const isThere = ({ orderItemId, quantity }: (typeof request.items)[number]) =>
+    items.some((one) => one.orderItemId === orderItemId && one.quantity === quantity)
+  return items.length === request.items.length && request.items.every(isThere)
+}
+
+/** One refund or return. Another phone of the bakery may just have asked for one of the same goods. */
+export function useCaseWish(page: Pick<OwnPage, 'isOnTop'>) {
+  let answer: AftersaleApplyResult | undefined
+  let isMine = true
+
+  const wish = useWish<WantedCase, Aftersale>({
+    async send({ request }) {
+      answer = await aftersaleApi.applyRefund(request)
+    },
+    placeOf: ({ request }) => JSON.stringify(request.items),
+    async list(wanted) {
+      const rows = await everyRecord(aftersaleApi.getAftersalePage)
+      const ofGoods = rows.filter((row) => isForGoodsOf(row, wanted))
+      return Promise.all(ofGoods.map(({ id }) => aftersaleApi.getAftersaleDetail(id))) // a row doesn't tell the reason
+    },
+    idOf: ({ id }) => id,
+    holds: (record, { request, reasonLabel }) =>
+      (record.aftersaleType === 2) === (request.aftersaleType === 'RETURN_REFUND') &&
+      record.reason === reasonLabel &&
+      record.reasonDesc.trim() === request.reasonDesc &&
+      record.evidenceImages.length === request.evidenceUrls.length,
+    async correct() {
+      isMine = false // no case can be changed
+    },
+    page,
+  })
+
+  return {
+    ...wish,
+    /** `isMine` is false when the case holds what was sent before the buyer corrected it. */
+    async make(wanted: WantedCase): Promise<{ result: AftersaleApplyResult; isMine: boolean }> {
+      const found = await wish.make(wanted)
+      const made = found && { aftersaleId: found.id, aftersaleNo: found.aftersaleNo }
+      return { result: made ?? answer ?? { aftersaleId: '', aftersaleNo: '' }, isMine }
+    },
+  }
+}
