@@ -78,7 +78,7 @@ export function useAftersaleDetail() {
   const operating = ref(false)
 
   let loadedAt = 0
-  const { isOutdated, startLoading } = useOrderDataAge(loading)
+  const { isOutdated, isStuck, startLoading } = useOrderDataAge(loading, error)
   const isBusy = computed(() => operating.value || isOutdated.value)
   const loads = newestWins()
   async function fetchDetail(): Promise<void> {
@@ -179,6 +179,7 @@ export function useAftersaleDetail() {
     loading,
     error,
     isBusy,
+    isStuck,
     fetchDetail,
     statusView,
     deadline: computed(() => statusView.value.deadline),

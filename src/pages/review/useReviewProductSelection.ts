@@ -23,7 +23,7 @@ export function useReviewProductSelection() {
   const loading = ref(false)
   const loadFailure = shallowRef<unknown>()
 
-  const { isOutdated, startLoading } = useOrderDataAge(loading)
+  const { isOutdated, isStuck, startLoading } = useOrderDataAge(loading, loadFailure)
   const loads = newestWins()
   async function fetchOrder(): Promise<void> {
     if (!ids.orderId) return
@@ -61,6 +61,7 @@ export function useReviewProductSelection() {
     ),
     loading,
     loadFailure,
+    isStuck,
     fetchOrder,
     handleProductAction({ id, action }: SelectableProduct): void {
       if (!id || !action.visible || action.disabled) return

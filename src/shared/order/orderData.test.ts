@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { ref } from 'vue'
 import { createPageRefreshGate } from '@/base/navigation/refreshGate'
-import { getOrderDataGeneration, notifyOrderDataChanged, orderDataListeners } from './orderData'
+import { getOrderDataGeneration, notifyOrderDataChanged, orderDataListeners, useOrderDataAge } from './orderData'
 
 test('a changed order is told to all who show orders', () => {
   const gate = createPageRefreshGate('/pages/order/list', 60_000)
@@ -12,4 +13,19 @@ test('a changed order is told to all who show orders', () => {
   orderDataListeners.delete(listener)
   notifyOrderDataChanged()
   expect([seen, gate.shouldRefreshPage()]).toEqual([[1], true])
+})
+
+test('after a change a page offers nothing old until an answer has come, and another try when none does', () => {
+  const [loading, failure] = [ref(false), ref<unknown>()]
+  const { isOutdated, isStuck, startLoading } = useOrderDataAge(loading, failure)
+  const state = () => [isOutdated.value, isStuck.value]
+  notifyOrderDataChanged()
+  loading.value = true
+  const setAge = startLoading()
+  expect(state()).toEqual([true, false])
+  failure.value = new Error('offline')
+  loading.value = false
+  expect(state()).toEqual([true, true])
+  setAge()
+  expect(state()).toEqual([false, false])
 })

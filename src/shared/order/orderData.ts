@@ -18,13 +18,17 @@ export function notifyOrderDataChanged(): void {
 }
 
 /**
- * For a page that loads its order anew on every show. Until that answer has come, `isOutdated` says that the buyer has
- * changed orders since, perhaps on the page that he comes from: what is offered here may be what he has just done.
+ * For a page that loads its order anew on every show. Until an answer has come, `isOutdated` says that the buyer has
+ * changed orders since, perhaps on the page that he comes from: what is offered here may be what he has just done. After
+ * a failed load `isStuck` says so too: then the page offers nothing but another try.
  */
-export function useOrderDataAge(loading: Ref<boolean>) {
+export function useOrderDataAge(loading: Ref<boolean>, failure: Ref<unknown>) {
   const shown = ref(generation.value)
+  const isOld = computed(() => shown.value !== generation.value)
+  const isStuck = computed(() => isOld.value && !loading.value && failure.value !== undefined)
   return {
-    isOutdated: computed(() => loading.value && shown.value !== generation.value),
+    isOutdated: computed(() => isStuck.value || (isOld.value && loading.value)),
+    isStuck,
     /** Before the request; the result is for the moment when its answer shows. */
     startLoading(): () => void {
       const asked = generation.value

@@ -44,7 +44,7 @@ export function useOrderDetail() {
     }
   })
 
-  const { isOutdated, startLoading } = useOrderDataAge(loading)
+  const { isOutdated, isStuck, startLoading } = useOrderDataAge(loading, loadFailure)
   const loads = newestWins()
   async function fetchOrderDetail({ resetCurrent = false } = {}): Promise<BuyerOrder | undefined> {
     // only the part that was cancelled: the main order goes on with the other shops' parts
@@ -119,6 +119,7 @@ export function useOrderDetail() {
     order,
     loading,
     loadFailure,
+    isStuck,
     handleRetry: () => fetchOrderDetail(),
     orderStatusTitle: computed(
       () =>

@@ -9,10 +9,11 @@ import { toText } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
-import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { getOrderDataGeneration, notifyOrderDataChanged } from '@/shared/order/orderData'
 import { DEFAULT_ORDER_TABS, orderApi, orderTabKey, type BuyerOrder } from '@/shared/order/orders'
 import { getOrderActionGroup, normalizeOrderStatus } from '@/shared/order/orderStatus'
 import { useTabBarBack } from '@/shared/tabBar/useTabBarBack'
+import type { OrderAction } from '../actions/orderActions'
 import { useOrderActions } from '../actions/useOrderActions'
 import { secondsUntil, useSeconds } from './payCountdown'
 import { useOrderPages, type ListedOrder } from './useOrderPages'
@@ -121,6 +122,10 @@ export function useOrderList() {
     reload: (order) => (order ? orders.renew(order) : reloadCurrentOrderTab()),
   })
 
+  /** After a change whose reload has failed a card may offer what has just been done. */
+  const isStuck = () =>
+    state.value.cacheGeneration !== getOrderDataGeneration() && orders.failureOf(currentTab.value) !== undefined
+
   return {
     showBack,
     handleTabBarBack,
@@ -157,7 +162,10 @@ export function useOrderList() {
     handleShopClick({ shopId }: BuyerOrder): void {
       if (shopId) void openPage('/pages/supplier/home', { id: shopId })
     },
-    handleOrderAction,
+    handleOrderAction(order: BuyerOrder, action: OrderAction): void {
+      if (isStuck()) void reloadCurrentOrderTab()
+      else handleOrderAction(order, action)
+    },
     repurchasedId,
     ...afterSales,
   }
