@@ -14,26 +14,26 @@ function instantOf(target: CountdownTarget): number {
   return Number.isFinite(instant) ? instant : 0
 }
 
-/** Counts down once a second while its page shows. */
-export function useCountdown(target: MaybeRefOrGetter<CountdownTarget>) {
+/** Counts down once a second while its page shows. `clock` is the one that the target is measured on. */
+export function useCountdown(target: MaybeRefOrGetter<CountdownTarget>, clock = now) {
   const remaining = ref(0)
   const seconds = computed(() => Math.floor(remaining.value / SECOND))
   const isFinished = computed(() => remaining.value <= 0)
   const days = computed(() => Math.floor(seconds.value / DAY))
-  const clock = computed(() => ({
+  const parts = computed(() => ({
     hours: Math.floor((seconds.value % DAY) / 3600),
     minutes: Math.floor((seconds.value % 3600) / 60),
     seconds: seconds.value % 60,
   }))
   const formattedTime = computed(() => {
-    const time = Object.values(clock.value).map(pad2).join(':')
+    const time = Object.values(parts.value).map(pad2).join(':')
     return days.value > 0 ? `${days.value}天 ${time}` : time
   })
 
   let isCovered = false
   let stopTimer = () => {}
   function tick(): void {
-    remaining.value = Math.max(0, instantOf(toValue(target)) - now())
+    remaining.value = Math.max(0, instantOf(toValue(target)) - clock())
     if (isFinished.value) stopTimer()
   }
   function start(): void {
@@ -55,9 +55,9 @@ export function useCountdown(target: MaybeRefOrGetter<CountdownTarget>) {
 
   return {
     days,
-    hours: computed(() => clock.value.hours),
-    minutes: computed(() => clock.value.minutes),
-    seconds: computed(() => clock.value.seconds),
+    hours: computed(() => parts.value.hours),
+    minutes: computed(() => parts.value.minutes),
+    seconds: computed(() => parts.value.seconds),
     isFinished,
     formattedTime,
   }

@@ -2,6 +2,9 @@ import { seam } from './seam'
 
 export const now = seam('clock.now', (): number => Date.now())
 
+/** ms since some moment: no correction of the phone's clock makes it jump. It may stand still while the phone sleeps. */
+export const steadyNow = seam('clock.steadyNow', (): number => performance.now())
+
 /** Not for secrets: those come from `randomBytes` of the codecs. */
 export const random = seam('clock.random', (): number => Math.random())
 

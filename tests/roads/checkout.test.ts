@@ -139,3 +139,26 @@ test('an address that was edited on another phone is seen before the order goes 
   await page.getByText(/^确认支付¥/).waitFor()
   expect(await newestOrder(road)).toBeDefined()
 })
+
+test('a payment that is still open bars another one, even when the app has lost its cache and was started anew', async () => {
+  const road = await openRoad({ buyer: 'demo' })
+  const { page, open, control } = road
+  const names = (await control('names')) as Record<string, string>
+  await open(`/pages/product/detail?id=${names['spu.single']}`)
+  await page.getByText('立即购买').tap()
+  await page.getByRole('button', { name: /^支付 ¥/ }).tap()
+  await page.getByText('确认支付').tap()
+  control('net.fail', { match: 'GET apis/order/buyer/cashier/getPaymentResult', as: 'lost', times: 1 })
+  await road.tapOutside('处理中')
+  await page.getByText('支付处理中').waitFor() // asked again
+  const { orderId } = await newestOrder(road)
+
+  await open('/pages/user/settings')
+  await page.getByText('清除缓存').tap()
+  await page.getByRole('button', { name: '确定' }).tap()
+  await page.getByText('缓存已清除').waitFor()
+  await open(`/pages/payment/index?orderId=${orderId}`)
+  await page.getByText('确认支付').tap()
+  await page.getByText('支付处理中').waitFor()
+  expect(await page.locator('iframe[title="其他应用"]').count()).toBe(0)
+})

@@ -219,10 +219,31 @@ describe('the cashier', () => {
     expect([named('createPayment'), said[0], result.isTimeout.value]).toEqual([[], text, text === undefined])
   })
 
-  test('closes when the time to pay is over', async () => {
+  test.each([
+    ['has no time left', () => ({ actualPayAmount: 9, payRemainingSeconds: 0 }), '支付超时，请重新下单'],
+    ['is out of reach', () => Promise.reject(new Error('')), '支付超时，请重新下单'],
+    ['has been paid elsewhere', () => ({ orderStatus: 1 }), undefined],
+  ])('asks when the time to pay is over: the order %s', async (_, orderDetail, text) => {
     const { result } = await openCashier()
+    server.orderDetail = orderDetail
     await vi.advanceTimersByTimeAsync(91_000)
-    expect([result.isTimeout.value, said]).toEqual([true, ['支付超时，请重新下单']])
+    expect([result.isTimeout.value, said, result.closedText.value]).toEqual([
+      true,
+      text ? [text] : [],
+      text ? '' : '订单已支付',
+    ])
+  })
+
+  test('counts on when the phone corrects its clock, and asks how much time is left when the buyer returns', async () => {
+    const { result, emit } = await openCashier()
+    vi.setSystemTime(Date.now() + 3_600_000)
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect([result.countdownDisplayText.value, result.isTimeout.value]).toEqual(['01:00', false])
+    emit('hide')
+    server.orderDetail = () => ({ actualPayAmount: 9, payRemainingSeconds: 20 })
+    emit('show') // the phone slept, and its steady clock with it
+    await settle()
+    expect([result.countdownDisplayText.value, said]).toEqual(['00:20', []])
   })
 
   test.each([
@@ -288,11 +309,35 @@ describe('the result', () => {
     expect(calls).toHaveLength(5)
   })
 
-  test('does not ask for money again when the server says nothing of the payment', async () => {
-    server.getPaymentResult = () => ({ payStatus: null, payAmount: null })
-    const { result } = openResult({ amount: 12.5 })
-    await settle()
-    expect([result.view.value, result.canRepay.value, result.amount.value]).toEqual(['pending', false, 12.5])
+  describe.each([
+    ['is out of reach', () => Promise.reject(new Error(''))],
+    ['does not know the payment', () => new Error('支付单不存在')],
+    ['says nothing of it', () => ({ payStatus: null, payAmount: null })],
+  ])('when the server %s', (_, noAnswer) => {
+    test.each([true, false])(
+      'is unknown, and nothing asks for money again; back from the other app: %s',
+      async (isBack) => {
+        server.getPaymentResult = noAnswer
+        if (isBack) savePendingPayment(earlier)
+        const { result, emit } = openResult({ amount: 12.5 })
+        if (isBack) {
+          emit('hide')
+          emit('show')
+        }
+        await vi.advanceTimersByTimeAsync(6999)
+        expect([named('getPaymentResult').length, result.view.value]).toEqual([3, 'pending'])
+        await vi.advanceTimersByTimeAsync(1)
+        expect([named('getPaymentResult').length, result.view.value, result.canRepay.value]).toEqual([
+          4,
+          'unknown',
+          false,
+        ])
+        server.getPaymentResult = () => ({ payStatus: 2 })
+        result.queryAgain()
+        await settle()
+        expect([result.view.value, loadPendingPayment()]).toEqual(['success', undefined])
+      },
+    )
   })
 
   test('lets the buyer pay again: one new payment, however often it takes to open the other app', async () => {

@@ -33,11 +33,13 @@ export function createPaymentRequestId(): string {
   return `pay${now().toString(36)}${random().toString(36).slice(2, 12)}`.slice(0, 32)
 }
 
+export const ORDER_PAID_TEXT = '订单已支付'
+
 /** An order that was paid or cancelled meanwhile, perhaps elsewhere, has not run out of time. "" while it can be paid. */
 export function closedTextOf(order: BuyerOrder | undefined): string {
   const group = getOrderActionGroup(order?.orderStatus)
   if (group === '' || group === 'PENDING_PAY') return ''
-  return group === 'CANCELLED_OR_CLOSED' ? `订单${getOrderStatusText(order?.orderStatus)}` : '订单已支付'
+  return group === 'CANCELLED_OR_CLOSED' ? `订单${getOrderStatusText(order?.orderStatus)}` : ORDER_PAID_TEXT
 }
 
 /** What the server may say of a payment. */

@@ -1,14 +1,16 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { createCheckoutId, toEventText, trackCommerceEvent, trackPaymentFail } from '@/analytics'
 import { pad2 } from '@/base/format'
+import { newestWins, oneAtATime } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { quiet, type RequestOptions } from '@/base/request/request'
 import { useCountdown } from '@/base/useCountdown'
-import { now } from '@/host/clock'
+import { steadyNow } from '@/host/clock'
 import { log } from '@/host/log'
 import { networkType } from '@/host/network'
-import { onPageLoad } from '@/host/pages'
+import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
 import { showOrders } from '@/shared/order/showOrders'
@@ -21,6 +23,7 @@ import {
   createPaymentRequestId,
   mayPay,
   openOutsideCashier,
+  ORDER_PAID_TEXT,
   type PaymentOrder,
 } from './startPayment'
 
@@ -64,9 +67,9 @@ export function usePaymentCashier() {
 
   const payAmount = computed(() => payment.value?.payAmount ?? order.value?.actualPayAmount ?? 0)
 
-  /** ms, 0 for none */
+  /** ms on the steady clock, 0 for none */
   const deadline = ref(0)
-  const { days, hours, minutes, seconds, isFinished } = useCountdown(deadline)
+  const { days, hours, minutes, seconds, isFinished } = useCountdown(deadline, steadyNow)
   const countdownDisplayText = computed(
     () => `${pad2(days.value * 1440 + hours.value * 60 + minutes.value)}:${pad2(seconds.value)}`,
   )
@@ -84,10 +87,14 @@ export function usePaymentCashier() {
     void loadOrder()
   })
 
-  async function takeOrder(): Promise<void> {
-    order.value = await orderApi.getBuyerOrderDetail(target)
-    const left = order.value.payRemainingSeconds ?? 0
-    deadline.value = left > 0 ? now() + left * 1000 : 0
+  const readings = newestWins()
+  async function takeOrder(options?: RequestOptions): Promise<void> {
+    const isNewest = readings.start()
+    const answer = await orderApi.getBuyerOrderDetail(target, options)
+    if (!isNewest()) return
+    order.value = answer
+    const left = answer.payRemainingSeconds ?? 0
+    deadline.value = left > 0 ? steadyNow() + left * 1000 : 0
     isTimeout.value = left <= 0
   }
 
@@ -114,12 +121,25 @@ export function usePaymentCashier() {
     amount: payAmount.value,
   })
 
-  watch(isFinished, (finished) => {
-    if (!finished || !deadline.value || isTimeout.value) return
-    isTimeout.value = true
+  /** Whether there is time left, the server knows: the phone may have slept, and the order may be paid by now. */
+  const checkTime = oneAtATime(async () => {
+    if (isLoading.value || !order.value) return
+    const wasTimeout = isTimeout.value
+    const isCountedDown = isFinished.value
+    try {
+      await takeOrder(quiet)
+    } catch (failure) {
+      log('warn', '[Payment] 获取订单支付信息失败:', failure)
+      if (isCountedDown) isTimeout.value = true
+    }
+    // an order whose time is up is cancelled; one that is cancelled earlier has not run out of time
+    const hasOtherEnd = isCountedDown ? closedText.value === ORDER_PAID_TEXT : closedText.value !== ''
+    if (wasTimeout || !isTimeout.value || hasOtherEnd || !page.isOnTop()) return
     trackCommerceEvent('payment_timeout', eventProperties())
     toast({ title: '支付超时，请重新下单' })
   })
+  watch(isFinished, (finished) => finished && !isTimeout.value && void checkTime())
+  onPageShow(() => void checkTime())
 
   /** Another way to pay is another payment. */
   function handleMethodChange(value: PaymentChannel): void {

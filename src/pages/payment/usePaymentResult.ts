@@ -7,11 +7,11 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE } from '@/base/pagePath'
 import { oneOf } from '@/base/records'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
-import { sleep } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageHide, onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
 import { orderApi } from '@/shared/order/orders'
 import { showOrders } from '@/shared/order/showOrders'
+import { followPayment } from '@/shared/payment/followPayment'
 import {
   paymentResultListeners,
   resumePendingPayment,
@@ -19,7 +19,7 @@ import {
   takePaymentAnswer,
   type PaymentResumeResult,
 } from '@/shared/payment/paymentResume'
-import { paymentApi, toPaymentStatus, type PaymentResult, type PaymentStatus } from '@/shared/payment/payments'
+import { toPaymentStatus, type PaymentResult, type PaymentStatus } from '@/shared/payment/payments'
 import { loadPendingPayment } from '@/shared/payment/pendingPayment'
 import { takeOutcome } from './paymentOutcome'
 import { decodePaymentReason, DEFAULT_PAYMENT_FAIL_TEXT } from './paymentReason'
@@ -33,8 +33,6 @@ import {
   type PayMethod,
 } from './startPayment'
 
-/** ms before each question about a payment that this app did not hand to another one */
-const POLL_WAITS = [0, 1000, 2000, 4000]
 const UNPAID = 0
 const PROCESSING = 1
 
@@ -46,6 +44,8 @@ export function usePaymentResult() {
   const reason = ref('')
   /** the server's last word, 0 to 4 */
   const payStatus = ref<number>()
+  /** it was asked, and did not say */
+  const isUnknown = ref(false)
   const isPolling = ref(false)
   const isRepaying = ref(false)
 
@@ -80,6 +80,7 @@ export function usePaymentResult() {
     amount.value = result.payAmount ?? amount.value
     payMethod = result.payMethod ?? payMethod
     payStatus.value = result.payStatus
+    isUnknown.value = false
     reason.value = decodePaymentReason(result.failReason)
     const outcome = toPaymentStatus(result.payStatus)
     status.value = outcome.toLowerCase()
@@ -95,8 +96,18 @@ export function usePaymentResult() {
     return outcome
   }
 
-  const onResume = (answer: PaymentResumeResult) => {
-    if (paymentNo && answer.paymentNo === paymentNo) applyPaymentResult(answer.result)
+  /** Whatever was known before may have changed since: the buyer was in the other app. */
+  function showUnknown(): void {
+    if (status.value !== 'pending') return
+    payStatus.value = undefined
+    isUnknown.value = true
+  }
+
+  const onResume = ({ result, ...answer }: PaymentResumeResult) => {
+    const isSettled = status.value === 'success' || status.value === 'refunded' // "重新查询" was faster
+    if (!paymentNo || answer.paymentNo !== paymentNo || isSettled) return
+    if (result) applyPaymentResult(result)
+    else showUnknown()
   }
 
   onPageLoad((query) => {
@@ -144,17 +155,11 @@ export function usePaymentResult() {
   async function pollPaymentResult(full: boolean): Promise<void> {
     if (!paymentNo || isPolling.value || status.value !== 'pending') return
     isPolling.value = true
-    for (const wait of full ? POLL_WAITS : [0]) {
-      if (wait) await sleep(wait)
-      if (!isOpen) break
-      const asked = paymentNo
-      try {
-        const result = await paymentApi.queryPaymentResult(asked)
-        if (!isOpen || asked !== paymentNo || applyPaymentResult(result) !== 'PENDING') break
-      } catch (failure) {
-        log('warn', '[Payment] 查询支付状态失败:', failure)
-      }
-    }
+    const asked = paymentNo
+    const isWanted = () => isOpen && asked === paymentNo
+    const take = (result: PaymentResult) => applyPaymentResult(result) !== 'PENDING'
+    const isKnown = await followPayment({ paymentNo, once: !full, isWanted, take })
+    if (!isKnown && isWanted()) showUnknown()
     isPolling.value = false
   }
 
@@ -201,6 +206,7 @@ export function usePaymentResult() {
     payMethod = payment.payMethod ?? method
     orderNo = payment.orderNo || orderNo
     payStatus.value = undefined
+    isUnknown.value = false
     status.value = 'pending'
     reason.value = ''
     isWaitingForResume = true
@@ -212,6 +218,7 @@ export function usePaymentResult() {
 
   const view = computed(() => {
     if (status.value === 'success') return 'success'
+    if (isUnknown.value) return 'unknown'
     if (payStatus.value === UNPAID) return 'waiting'
     if (status.value === 'pending') return 'pending'
     return status.value === 'refunded' ? 'refunded' : 'failed'
@@ -219,6 +226,8 @@ export function usePaymentResult() {
 
   return {
     view,
+    /** how it ends is still to come */
+    isOpen: computed(() => view.value === 'pending' || view.value === 'unknown'),
     amount,
     reason,
     isProcessing: computed(() => payStatus.value === PROCESSING),

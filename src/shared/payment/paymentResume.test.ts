@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
+import { useSessionStore } from '@/base/login/session'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import {
@@ -76,6 +77,25 @@ test('an answer from before the app was left counts for nothing, and the next re
   const next = resumePendingPayment()
   arrive({ paymentNo: 'P1', payStatus: 2 })
   expect([await late, await next, loadPendingPayment()?.paymentNo]).toEqual([undefined, 'PENDING', 'P1'])
+})
+
+test('an answer for one buyer does not reach the next, whose own payment is asked about', async () => {
+  let arrive = (_: unknown) => {}
+  answer = () => new Promise((resolve) => (arrive = resolve))
+  void resumePendingPayment()
+  await expect.poll(() => asked).toBe(1)
+  clearSession('logout')
+  useSessionStore().keepToken('c.d')
+  useSessionStore().keepUser({ userId: '8', userType: 1, username: '' })
+  expect(loadPendingPayment()).toBe(undefined)
+  savePendingPayment({ ...pending, paymentNo: 'P2' })
+  answer = () => ({ payStatus: 1 })
+  expect(await resumePendingPayment()).toBe('PENDING')
+  arrive({ paymentNo: 'P1', payStatus: 2 })
+  await Promise.resolve()
+  expect(told.map(({ paymentNo }) => paymentNo)).toEqual(['P2'])
+  useSessionStore().keepUser({ userId: '7', userType: 1, username: '' })
+  expect(loadPendingPayment()?.paymentNo).toBe('P1')
 })
 
 test('without a login nothing is asked, and the payment stays known', async () => {

@@ -1,16 +1,19 @@
+import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
 import { log } from '@/host/log'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
-import { paymentApi, toPaymentStatus, type PaymentResult, type PaymentStatus } from './payments'
+import { followPayment } from './followPayment'
+import { toPaymentStatus, type PaymentResult, type PaymentStatus } from './payments'
 import { clearPendingPayment, loadPendingPayment } from './pendingPayment'
 
 /** What the server said about the payment when the buyer came back from the other app. */
 export interface PaymentResumeResult {
   paymentNo: string
-  status: PaymentStatus
-  result: PaymentResult
+  /** "UNKNOWN": it said nothing, however often it was asked */
+  status: PaymentStatus | 'UNKNOWN'
+  result?: PaymentResult
 }
 
 /** Told of every answer; a result page adds itself while it is open. */
@@ -36,7 +39,7 @@ let running: Promise<PaymentStatus | undefined> | undefined
 /** Counts the times that the app went to the background. */
 let absences = 0
 
-/** Asks once how the payment in the other app has ended; whoever asks meanwhile shares the answer. */
+/** Asks how the payment in the other app has ended; whoever asks meanwhile shares the answer. */
 export function resumePendingPayment(): Promise<PaymentStatus | undefined> {
   if (running) return running
   const run = askForPending().finally(() => {
@@ -52,18 +55,24 @@ async function askForPending(): Promise<PaymentStatus | undefined> {
   if (!pending || !isSessionValid()) return undefined
   const { paymentNo } = pending
   const asked = absences
+  const isWanted = () => asked === absences
   log('info', '[Payment] 回跳查询支付结果:', paymentNo)
-  try {
-    const result = await paymentApi.queryPaymentResult(paymentNo)
-    if (asked !== absences) return undefined
-    const status = toPaymentStatus(result.payStatus)
-    tell({ paymentNo, status, result })
-    if (status === 'SUCCESS' || status === 'REFUNDED') settlePayment(paymentNo)
-    return status
-  } catch (failure) {
-    log('warn', '[Payment] 回 App 查询待支付单失败:', failure)
-    return undefined
+  let status: PaymentStatus | undefined
+  const isKnown = await followPayment({
+    paymentNo,
+    isWanted,
+    take(result) {
+      status = toPaymentStatus(result.payStatus)
+      tell({ paymentNo, status, result })
+      if (status === 'SUCCESS' || status === 'REFUNDED') settlePayment(paymentNo)
+      return true
+    },
+  })
+  if (!isKnown && isWanted()) {
+    log('warn', '[Payment] 回 App 查询待支付单失败:', paymentNo)
+    tell({ paymentNo, status: 'UNKNOWN' })
   }
+  return status
 }
 
 function tell(answer: PaymentResumeResult): void {
@@ -83,3 +92,5 @@ export function invalidatePaymentResume(): void {
   answers.clear()
   running = undefined
 }
+
+forgetWithLogin(invalidatePaymentResume) // the next buyer neither waits for this answer nor reads it
