@@ -16,6 +16,7 @@ it.each([
   ['several pages', server(204), 204],
   ['shorter pages than asked for', server(104, { cut: 50 }), 104],
   ['no total', server(104, { totals: [undefined, undefined] }), 104],
+  ['a total of 0 beside rows', server(104, { totals: [0, 0] }), 104],
   ['a row that goes while it is read', server(104, { totals: [105, 104, 104, 104] }), 104],
 ])('reads a list to its end: %s', async (_, fetchPage, count) => {
   expect(await everyRecord(fetchPage)).toHaveLength(count)

@@ -20,7 +20,8 @@ export async function everyRecord<T>(fetchPage: (query: Required<PageQuery>) => 
     let read = 0
     let whole: number | undefined
     for (let pageNum = 1; pageNum <= MOST_PAGES; pageNum++) {
-      const { list, leftOut = 0, total } = await fetchPage({ pageNum, pageSize: PAGE_SIZE, count: true })
+      const { list, leftOut = 0, total: told } = await fetchPage({ pageNum, pageSize: PAGE_SIZE, count: true })
+      const total = told || undefined // readers say 0 where the server says nothing
       whole ??= total
       if (total !== whole) break
       records.push(...list)

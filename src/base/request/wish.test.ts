@@ -133,6 +133,19 @@ it('goes on with the draft of the same form after an ended login', async () => {
   expect([await settled(second.make(dear)), held(), second.held()]).toEqual(['done', ['烤箱 2600'], undefined])
 })
 
+it('finds what was still on its way when the form went with its login', async () => {
+  const { server, form, held } = story()
+  const first = form()
+  first.prepare(cheap)
+  await Promise.resolve()
+  const sending = settled(first.make(cheap))
+  await Promise.resolve()
+  const second = form()
+  second.resume(first.held() as WishState)
+  expect([await settled(second.make(dear)), await sending]).toEqual(['done', 'done'])
+  expect([held(), server.sent, second.held()]).toEqual([['烤箱 2600'], 1, undefined])
+})
+
 it('tells another buyer nothing, and joins a second tap', async () => {
   const { server, form } = story()
   const wish = form()

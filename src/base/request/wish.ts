@@ -126,7 +126,11 @@ export function useWish<S, R>(making: Making<S, R>) {
     return made.record
   }
 
+  /** The form went away while something was on its way, and may be open anew: it has to find what came of that. */
+  let isHandedOn = false
+
   function end(): void {
+    if (isHandedOn) return
     state.tries = []
     state.made = undefined
     before.clear() // what was made now stands there too
@@ -193,7 +197,10 @@ export function useWish<S, R>(making: Making<S, R>) {
      */
     make: (wanted: S): Promise<R | undefined> => (running ??= run(wanted)),
     /** For `useDraft`: what goes with the draft, undefined when nothing is open. */
-    held: (): WishState | undefined => (state.tries.length || state.made || state.running ? state : undefined),
+    held(): WishState | undefined {
+      isHandedOn = state.running !== undefined
+      return state.tries.length || state.made || isHandedOn ? state : undefined
+    },
     resume(held: WishState): void {
       state = held as WishState<S, R>
     },

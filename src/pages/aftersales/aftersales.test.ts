@@ -20,7 +20,10 @@ let undo = () => {}
 
 const acts: Record<string, (body: Record<string, unknown>) => void> = {
   handle: ({ action }) => (record = { ...record, status: action === 'CANCEL' ? 5 : 2 }),
-  'return-shipment': () => (record = { ...record, status: 7, returnInfo: { shippedTime: '2027-01-01 10:00:00' } }),
+  'return-shipment'({ returnMethod, trackingNo }) {
+    const returnInfo = { returnMethod, trackingNo, carrierName: '顺丰速运', shippedTime: '2027-01-01 10:00:00' }
+    record = { ...record, status: 7, returnInfo }
+  },
 }
 const answers: Record<string, () => unknown> = {
   getDetail: () => record,

@@ -9,7 +9,7 @@ import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE, USER_PAGE } from '@/base/pagePath'
 import { UnansweredError } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendChange } from '@/base/request/sendChange'
 import { showError, showFailure } from '@/base/request/showError'
 import { now } from '@/host/clock'
 import { previewImage } from '@/host/media'
@@ -130,14 +130,13 @@ export function useAftersaleDetail() {
     try {
       const answer = await modal({ title: '提示', content: question(record), confirmText }).catch(() => undefined)
       if (!answer?.confirm || !page.isOnTop()) return // an ended login takes the page away, and not its question
-      await sendOnce(`${action} aftersale ${id}`, {
-        send: async () => {
-          await aftersaleApi.handleAftersale({ aftersaleId: id, action })
-          return true
-        },
-        async find() {
+      await sendChange({
+        of: `aftersale ${id}`,
+        to: action,
+        send: () => aftersaleApi.handleAftersale({ aftersaleId: id, action }),
+        async isDone() {
           const { status } = await aftersaleApi.getAftersaleDetail(id)
-          return (status !== undefined && isDone(status)) || undefined
+          return status !== undefined && isDone(status)
         },
       })
       notifyOrderDataChanged()

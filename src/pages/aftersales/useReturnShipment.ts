@@ -3,7 +3,7 @@ import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { onPageLoad } from '@/host/pages'
@@ -95,6 +95,13 @@ export function useReturnShipment() {
     }
   }
 
+  /** Of a parcel the record keeps the way back and the number. */
+  function isSent({ returnMethod, carrierName, trackingNo }: Aftersale['returnInfo']): boolean {
+    const { returnMethod: wantedMethod, selectedCompany, trackingNo: wantedNo } = form.value
+    if (wantedMethod === 2 || returnMethod === 2) return wantedMethod === returnMethod
+    return carrierName === selectedCompany?.companyName && trackingNo === wantedNo.trim()
+  }
+
   async function submit(): Promise<void> {
     const { id } = detail.value ?? {}
     if (!id || isBusy.value) return
@@ -102,22 +109,26 @@ export function useReturnShipment() {
     if (typeof request === 'string') return toast({ title: request })
     submitting.value = true
     try {
-      await sendOnce(`return of ${id}`, {
-        send: async () => {
-          await aftersaleApi.submitReturnShipment(request)
-          return true
+      const { isMine } = await sendSingle({
+        of: `return of ${id}`,
+        wanted: request,
+        send: () => aftersaleApi.submitReturnShipment(request),
+        async find() {
+          const { returnInfo } = await aftersaleApi.getAftersaleDetail(id)
+          return returnInfo.shippedTime ? returnInfo : undefined
         },
-        find: async () => Boolean((await aftersaleApi.getAftersaleDetail(id)).returnInfo.shippedTime) || undefined,
+        holds: isSent,
       })
+      endDraft()
+      notifyOrderDataChanged()
+      invalidatePageRefresh(USER_PAGE)
+      if (isMine) toast({ title: '退货信息已提交', icon: 'success' })
+      else toast({ title: '该商品已提交过退货信息，请核对' })
+      page.closeAfter(LEAVE_AFTER)
     } catch (failure) {
       submitting.value = false
-      return showError(failure, '提交退货信息失败')
+      showError(failure, '提交退货信息失败')
     }
-    endDraft()
-    notifyOrderDataChanged()
-    invalidatePageRefresh(USER_PAGE)
-    toast({ title: '退货信息已提交', icon: 'success' })
-    page.closeAfter(LEAVE_AFTER)
   }
 
   return {

@@ -70,6 +70,7 @@ const bakery = { titleType: 2, invoiceType: 1, title: '早安面包', taxNo: '91
 test('a title whose answer was lost is not added again, and takes what was changed meanwhile', async () => {
   titles = [{ invoiceId: '9', ...bakery, taxNo: '1' }]
   const { form, submit, submitting } = inPage(useInvoiceTitleEdit).result
+  await wait()
   Object.assign(form.value, bakery)
   lost = 'add'
   await submit()
@@ -130,7 +131,8 @@ test('a saved title brings its kind, and only what that kind has is sent', async
 
 test('an application that arrived with other data is shown, not sent again', async () => {
   const held: object[] = []
-  answers.apply = (body) => void held.push({ id: 5, invoiceStatus: 1, ...body })
+  answers.apply = (body) =>
+    held.length ? new Refusal('该订单已申请开票') : void held.push({ id: 5, invoiceStatus: 1, ...body })
   answers.detail = () => ({ application: held[0] ?? null, order: null })
   const { form, submit } = inPage(useInvoiceApply, { query: { subOrderId: '4' } }).result
   await wait()

@@ -1,11 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
-import { isHandledAuthError } from '@/base/login/authError'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
-import { quiet, UnansweredError } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
+import { quiet } from '@/base/request/request'
+import { sendSingle } from '@/base/request/sendSingle'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
@@ -17,7 +16,6 @@ import {
   getInvoiceSetting,
   submitInvoiceApplication,
   type InvoiceApplication,
-  type InvoiceApplyRequest,
   type InvoiceSetting,
   type InvoiceTitle,
   type InvoiceTitleType,
@@ -37,30 +35,10 @@ import {
 
 type Content = Pick<InvoiceApplicationForm, 'invoiceContentCode' | 'invoiceContent'>
 
-/** An application that was made: just now, or found on the server with all that it holds. */
-type Made = { id: string } | InvoiceApplication
-
 /** An order has one application at a time; a closed one makes room for the next. */
 async function findOpenApplication(subOrderId: string): Promise<InvoiceApplication | undefined> {
-  try {
-    const { application } = await getInvoiceDetail(subOrderId, undefined, quiet)
-    return application && application.invoiceStatus !== 4 ? application : undefined
-  } catch (failure) {
-    if (failure instanceof UnansweredError || isHandledAuthError(failure)) throw failure
-    return undefined // the server has nothing to show
-  }
-}
-
-/** The server refuses a second application: then the buyer is shown the first one, wherever it came from. */
-async function apply(request: InvoiceApplyRequest): Promise<Made> {
-  try {
-    return await submitInvoiceApplication(request)
-  } catch (failure) {
-    if (failure instanceof UnansweredError || isHandledAuthError(failure)) throw failure
-    const open = await findOpenApplication(request.subOrderId).catch(() => undefined)
-    if (!open) throw failure
-    return open
-  }
+  const { application } = await getInvoiceDetail(subOrderId, undefined, quiet)
+  return application && application.invoiceStatus !== 4 ? application : undefined
 }
 
 /** Asks for the invoice of one shop's part of an order. */
@@ -115,16 +93,6 @@ export function useInvoiceApply() {
 
   const canSubmit = computed(() => setting.value?.invoiceEnabled !== 0 && subOrderId.value !== '')
 
-  /** A try whose answer was lost may have arrived with what stood in the form then: that is what the buyer must see. */
-  async function showResult(made: Made): Promise<void> {
-    const ids = { subOrderId: subOrderId.value }
-    if (!('subOrderId' in made) || isSameApplication(made, form.value)) {
-      return replacePage('/pages/invoice/result', { ...ids, applicationId: made.id })
-    }
-    toast({ title: '该订单已提交过开票申请，请核对' })
-    await replacePage('/pages/invoice/detail', ids)
-  }
-
   const submitting = ref(false)
   async function submit(): Promise<void> {
     if (submitting.value || !canSubmit.value) return
@@ -132,16 +100,28 @@ export function useInvoiceApply() {
     if (problem) return toast({ title: problem })
     submitting.value = true // after a success until the page has gone
     const sent = { ...form.value }
-    const id = subOrderId.value
+    const ids = { subOrderId: subOrderId.value }
+    const request = toApplyRequest(ids.subOrderId, sent)
+    let applicationId = ''
     try {
-      const made = await sendOnce<Made>(`invoice ${id}`, {
-        send: () => apply(toApplyRequest(id, sent)),
-        find: () => findOpenApplication(id),
+      const { isMine, present } = await sendSingle({
+        of: `invoice of ${ids.subOrderId}`,
+        wanted: request,
+        send: async () => ({ id: applicationId } = await submitInvoiceApplication(request)),
+        find: () => findOpenApplication(ids.subOrderId),
+        holds: (application) => isSameApplication(application, sent),
       })
       endDraft()
       notifyOrderDataChanged()
       invalidatePageRefresh(USER_PAGE)
-      leaveAfter(0, () => void showResult(made))
+      leaveAfter(0, () => {
+        if (isMine) {
+          void replacePage('/pages/invoice/result', { ...ids, applicationId: applicationId || present?.id })
+          return
+        }
+        toast({ title: '该订单已提交过开票申请，请核对' })
+        void replacePage('/pages/invoice/detail', ids)
+      })
     } catch (failure) {
       submitting.value = false
       log('error', '[InvoiceApply] 提交开票申请失败:', failure)

@@ -1,9 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
+import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { quiet } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
+import { quiet, UnansweredError } from '@/base/request/request'
+import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { isEmail } from '@/base/validation'
 import { openDocument } from '@/host/files'
@@ -80,14 +81,13 @@ export function useInvoiceDetail() {
       const choice = await actionSheet({ items: CANCEL_REASONS }).catch(() => undefined)
       const cancelReason = choice && CANCEL_REASONS[choice.index]
       if (!cancelReason || !isOnTop()) return // an ended login takes the page away, and not its question
-      await sendOnce(`cancel invoice ${id}`, {
-        async send() {
-          await cancelInvoice({ subOrderId: subOrderId.value, cancelReason })
-          return true
-        },
-        async find() {
+      await sendChange({
+        of: `invoice ${id}`,
+        to: 'cancelled',
+        send: () => cancelInvoice({ subOrderId: subOrderId.value, cancelReason }),
+        async isDone() {
           const { application: held } = await getInvoiceDetail(subOrderId.value, id, quiet)
-          return held?.invoiceStatus === 4 || undefined
+          return held?.invoiceStatus === 4
         },
       })
       notifyOrderDataChanged()
@@ -95,6 +95,8 @@ export function useInvoiceDetail() {
       await fetchDetail()
     } catch (failure) {
       fail('取消开票申请', '取消失败', failure)
+      // refused: it stands elsewhere than the page shows
+      if (!(failure instanceof UnansweredError || isHandledAuthError(failure))) await fetchDetail()
     } finally {
       operating.value = false
     }

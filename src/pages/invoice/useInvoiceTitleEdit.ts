@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { quiet } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
-import { timedId } from '@/base/uniqueId'
+import { useWish } from '@/base/request/wish'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
@@ -32,9 +32,16 @@ const LEAVE_AFTER = 400
 
 /** Adds a title, or changes the one that the query names. */
 export function useInvoiceTitleEdit() {
-  const { closeAfter } = useOwnPage()
-  /** `intention` names the new title, also when an ended login takes the page away between two tries. */
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft({ ...emptyTitleForm, intention: '' })
+  const page = useOwnPage()
+  const newTitle = useWish<InvoiceTitleRequest, InvoiceTitle>({
+    send: async (body) => void (await addInvoiceTitle(body)),
+    list: () => listInvoiceTitles(quiet),
+    idOf: ({ invoiceId }) => invoiceId,
+    holds: isSameTitle,
+    correct: ({ invoiceId }, body) => update(invoiceId, body),
+    page,
+  })
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyTitleForm, { wish: newTitle })
 
   /** of the title to change; "" for a new one */
   const id = ref('')
@@ -59,7 +66,7 @@ export function useInvoiceTitleEdit() {
     id.value = invoiceId
     if (invoiceId) return void load()
     resumeDraft('invoice title')
-    form.value.intention ||= timedId('title')
+    newTitle.prepare(toTitleBody(form.value))
   })
 
   function handleTitleTypeChange(type: InvoiceTitleType): void {
@@ -70,39 +77,16 @@ export function useInvoiceTitleEdit() {
     } else if (form.value.title === PERSON) form.value.title = ''
   }
 
-  /** What was to be saved is named by its content: a lost answer says nothing about what the buyer typed since. */
   const update = (invoiceId: string, body: InvoiceTitleRequest) =>
-    sendOnce(`invoice title ${invoiceId} ${JSON.stringify(body)}`, {
-      async send() {
-        await updateInvoiceTitle({ invoiceId, ...body })
-        return true
-      },
-      async find() {
+    sendChange({
+      of: `invoice title ${invoiceId}`,
+      to: JSON.stringify(body),
+      send: () => updateInvoiceTitle({ invoiceId, ...body }),
+      async isDone() {
         const titles = await listInvoiceTitles(quiet)
-        return titles.some((one) => one.invoiceId === invoiceId && isSameTitle(one, body)) || undefined
+        return titles.some((one) => one.invoiceId === invoiceId && isSameTitle(one, body))
       },
     })
-
-  /**
-   * Every sending makes another title. One whose answer was lost is found again among those that were not there before;
-   * when the buyer has changed the form meanwhile, it is this title that changes.
-   */
-  async function add(body: InvoiceTitleRequest): Promise<void> {
-    const before = await listInvoiceTitles(quiet)
-    if (before.some((one) => isSameTitle(one, body))) return // another one would be of no use
-    const known = new Set(before.map(({ invoiceId }) => invoiceId))
-    const made = await sendOnce<InvoiceTitle | null>(`new invoice title ${form.value.intention}`, {
-      async send() {
-        await addInvoiceTitle(body)
-        return null
-      },
-      find: async () =>
-        (await listInvoiceTitles(quiet)).find((one) => !known.has(one.invoiceId) && isSameTitle(one, body)),
-    })
-    if (!made || isSameTitle(made, body)) return
-    id.value = made.invoiceId // should this fail, the next try changes it too
-    await update(made.invoiceId, body)
-  }
 
   const submitting = ref(false)
   async function submit(): Promise<void> {
@@ -112,10 +96,10 @@ export function useInvoiceTitleEdit() {
     submitting.value = true // after a success until the page has gone
     const body = toTitleBody(form.value)
     try {
-      await (id.value ? update(id.value, body) : add(body))
+      await (id.value ? update(id.value, body) : newTitle.make(body))
       endDraft()
       toast({ title: '保存成功', icon: 'success' })
-      closeAfter(LEAVE_AFTER)
+      page.closeAfter(LEAVE_AFTER)
     } catch (failure) {
       submitting.value = false
       log('error', '[InvoiceTitleEdit] 保存发票抬头失败:', failure)

@@ -3,7 +3,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { quiet } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow, openerChannel } from '@/host/pages'
@@ -33,7 +33,9 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
       hasLoaded.value = true
     } catch (failure) {
       log('error', '[InvoiceTitles] 获取发票抬头失败:', failure)
+      if (!isNewest()) return
       loadFailure.value = failure
+      hasLoaded.value = titles.value.length > 0 // an empty list may have got its first title since
     } finally {
       if (isNewest()) loading.value = false
     }
@@ -65,16 +67,13 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
       const content = '确定删除该发票抬头吗？'
       const { confirm } = await modal({ title: '删除抬头', content, confirmText: '删除' })
       if (!confirm || !isOnTop()) return // an ended login takes the page away, and not its question
-      await sendOnce(`delete invoice title ${invoiceId}`, {
-        async send() {
-          await deleteInvoiceTitle(invoiceId)
-          return true
-        },
-        async find() {
-          const left = await listInvoiceTitles(quiet)
-          return !left.some((one) => one.invoiceId === invoiceId) || undefined
-        },
+      await sendChange({
+        of: `invoice title ${invoiceId}`,
+        to: 'deleted',
+        send: () => deleteInvoiceTitle(invoiceId),
+        isDone: async () => !(await listInvoiceTitles(quiet)).some((one) => one.invoiceId === invoiceId),
       })
+      titles.value = titles.value.filter((one) => one.invoiceId !== invoiceId)
       toast({ title: '已删除', icon: 'success' })
       await fetchTitles()
     } catch (failure) {

@@ -8,7 +8,7 @@ const { backend } = useBackend()
 test('an action whose answer was lost is looked for before the owner hears of a failure', async () => {
   let job: { id: string; auditStatus: number; publishStatus: number } | undefined
   job = { id: '9', auditStatus: 1, publishStatus: 1 }
-  backend.answers['jobs-detail'] = () => job ?? new Error('招聘信息不存在或已删除')
+  backend.answers.mine = () => ({ list: job ? [job] : [] })
   const shown = normalizeRecruitmentJob(job)
 
   backend.answers.publish = lost
@@ -18,6 +18,11 @@ test('an action whose answer was lost is looked for before the owner hears of a 
     return lost()
   }
   expect(await confirmJobAction(shown, 'offline')).toBe('已下架')
+  backend.answers.delete = lost
+  const { mine } = backend.answers
+  backend.answers.mine = () => new Error('操作太频繁')
+  await expect(confirmJobAction(shown, 'delete')).rejects.toThrow()
+  backend.answers.mine = mine
   backend.answers.delete = () => {
     job = undefined
     return lost()

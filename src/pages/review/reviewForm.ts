@@ -1,9 +1,10 @@
 import { ref } from 'vue'
+import { everyRecord } from '@/base/lists/everyRecord'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
@@ -25,20 +26,18 @@ export function reviewProblem(content: string, { isBusy, hasUnreadyImages }: Rev
   return hasUnreadyImages.value ? '存在加载失败的图片，请重试' : undefined
 }
 
-/** The buyer's own review of what was bought, however far down it stands. */
 async function findOwnReview(orderItemId: string): Promise<BuyerReview | undefined> {
-  for (let pageNum = 1; ; pageNum++) {
-    const { list, leftOut = 0 } = await getMyReviewPage({ pageNum, pageSize: 50, count: true })
-    const found = list.find((one) => one.orderItemId === orderItemId)
-    if (found || !(list.length + leftOut)) return found
-  }
+  return (await everyRecord(getMyReviewPage)).find((one) => one.orderItemId === orderItemId)
 }
 
 interface ReviewSending {
   orderItemId: string
+  body: object
   send: () => Promise<unknown>
-  /** whether what was sent is in the buyer's review */
-  isIn: (review: BuyerReview) => boolean
+  /** Whether the buyer's review has this part at all. */
+  isThere: (review: BuyerReview) => boolean
+  /** Whether that part is what was sent. */
+  holds: (review: BuyerReview) => boolean
   endDraft: () => void
 }
 
@@ -49,23 +48,24 @@ export function useReviewSending(logTag: string, noun: string, failureText: stri
   const submitting = ref(false)
 
   /** True when it was accepted. */
-  async function sendReview({ orderItemId, send, isIn, endDraft }: ReviewSending): Promise<boolean> {
+  async function sendReview({ orderItemId, body, send, isThere, holds, endDraft }: ReviewSending): Promise<boolean> {
     submitting.value = true
     try {
-      await sendOnce(`${noun} ${orderItemId}`, {
-        async send() {
-          await send()
-          return true
-        },
+      const { isMine } = await sendSingle({
+        of: `${noun} ${orderItemId}`,
+        wanted: body,
+        send,
         async find() {
           const review = await findOwnReview(orderItemId)
-          return (review && isIn(review)) || undefined
+          return review && isThere(review) ? review : undefined
         },
+        holds,
       })
       endDraft()
       notifyOrderDataChanged()
       invalidatePageRefresh(USER_PAGE)
-      toast({ title: `${noun}成功`, icon: 'success' })
+      if (isMine) toast({ title: `${noun}成功`, icon: 'success' })
+      else toast({ title: `该商品已提交过${noun}，请核对` })
       closeAfter(0)
       return true
     } catch (failure) {

@@ -50,8 +50,11 @@ export function useAdditionalReview() {
     const body = { orderItemId, additionalContent, ...(images.length && { additionalImages: images }) }
     return sendReview({
       orderItemId,
+      body,
       send: () => createAdditionalReview(body),
-      isIn: ({ hasAdditional }) => hasAdditional,
+      isThere: ({ hasAdditional }) => hasAdditional,
+      holds: (review) =>
+        review.additionalContent === additionalContent && review.additionalImages.length === images.length,
       endDraft,
     })
   }

@@ -63,7 +63,20 @@ export function useReviewSubmit() {
     const images = pictures.objectKeys.value
     const { content, ...rest } = form.value
     const body = { orderItemId, ...rest, content: content.trim(), ...(images.length && { images }) }
-    return sendReview({ orderItemId, send: () => createReview(body), isIn: () => true, endDraft })
+    const scores = [form.value.scoreQuality, form.value.scoreLogistics, form.value.scoreService]
+    return sendReview({
+      orderItemId,
+      body,
+      send: () => createReview(body),
+      isThere: () => true,
+      holds: (review) =>
+        review.content === body.content &&
+        review.isAnonymous === body.anonymous &&
+        review.images.length === images.length &&
+        review.score >= Math.min(...scores) && // the server tells one for all three
+        review.score <= Math.max(...scores),
+      endDraft,
+    })
   }
 
   return {

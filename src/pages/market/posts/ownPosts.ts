@@ -1,6 +1,9 @@
 import { ref } from 'vue'
+import { everyRecord } from '@/base/lists/everyRecord'
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
-import { fetchMyMarketPosts, type MarketPost } from '../market'
+import { resolveContentMediaUrl } from '@/base/media/cdn'
+import { sendChange } from '@/base/request/sendChange'
+import { fetchMyMarketPosts, updateMarketPost, type MarketPost, type MarketPostForm } from '../market'
 
 /** The buyer's own posts as his list last showed them: editing one needs no other request. */
 export const myMarketPostCache = new Map<string, MarketPost>()
@@ -9,11 +12,40 @@ forgetWithBuyer(() => myMarketPostCache.clear())
 /** Grows with every post that is saved after the buyer has left its form: his list was loaded too early. */
 export const savedLate = ref(0)
 
-/** The newest hundred, as the server has them. */
-export async function listOwnPosts(): Promise<MarketPost[]> {
-  return (await fetchMyMarketPosts({ pageNum: 1, pageSize: 100, count: true })).list
-}
+/** To the last one: only a whole list tells that a post is not there. */
+export const listOwnPosts = (): Promise<MarketPost[]> => everyRecord(fetchMyMarketPosts)
 
 export async function findOwnPost(id: string): Promise<MarketPost | undefined> {
   return (await listOwnPosts()).find((post) => post.id === id)
+}
+
+const fields = [
+  'type',
+  'title',
+  'description',
+  'salePrice',
+  'contactPhone',
+  'tradeAddress',
+  'province',
+  'city',
+  'district',
+  'detailAddress',
+] as const
+const addressesOf = ({ images }: { images: string[] }) => images.map(resolveContentMediaUrl).join(' ')
+
+/** Whether the server keeps the post as it was sent. */
+export const holdsPost = (post: MarketPost, sent: MarketPostForm): boolean =>
+  fields.every((field) => post[field] === sent[field]) && addressesOf(post) === addressesOf(sent)
+
+export async function changePost(id: string, post: MarketPostForm): Promise<void> {
+  await sendChange({
+    of: `market post ${id}`,
+    to: JSON.stringify(post),
+    send: () => updateMarketPost({ ...post, id }),
+    async isDone() {
+      const kept = await findOwnPost(id)
+      return kept !== undefined && holdsPost(kept, post)
+    },
+  })
+  myMarketPostCache.delete(id)
 }

@@ -12,6 +12,8 @@ let calls: Call[]
 let posts: Record<string, unknown>[]
 /** what the network does to the next "add" */
 let mishap: 'lost' | 'refused' | 'slow' | undefined
+/** the buyer's own posts can't be read */
+let isDown: boolean
 let toasts: string[]
 let backs: number
 let located: number
@@ -24,6 +26,7 @@ beforeEach(() => {
   toasts = []
   backs = located = 0
   mishap = undefined
+  isDown = false
   undo = replaceHost({
     storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1, phone: '13800138000' } }),
     log: { log: () => {} },
@@ -57,6 +60,7 @@ beforeEach(() => {
           posts.unshift({ ...(data as object), id: String(posts.length + 1) })
           if (was === 'lost') throw { errMsg: 'timeout' }
         }
+        if (path === 'mine' && isDown) throw { errMsg: 'timeout' }
         if (path === 'update') Object.assign(posts.find(({ id }) => id === (data as { id: string }).id) ?? {}, data)
         const answer = path === 'mine' ? { list: posts, total: posts.length } : { remainingFreeCount: 1, isVip: 0 }
         return { statusCode: 200, data: { code: '0', data: answer }, header: {} }
@@ -99,6 +103,18 @@ test('a post whose answer was lost is not written twice; a refused one stays in 
   await page.submitMarketPost()
   await vi.advanceTimersByTimeAsync(2000)
   expect([sent(), posts.length, backs]).toEqual([2, 1, 1])
+})
+
+test('a price that is corrected after a lost answer is the one on sale', async () => {
+  const page = await openForm()
+  fill(page)
+  mishap = 'lost'
+  isDown = true
+  await page.submitMarketPost()
+  isDown = false
+  page.form.value.price = '2600'
+  await page.submitMarketPost()
+  expect([sent(), posts.map(({ salePrice }) => salePrice), toasts]).toEqual([1, [2600], ['发布成功']])
 })
 
 test.each([

@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
 import { promptLogin } from '@/base/login/authCoordinator'
 import { openPage } from '@/base/navigation/router'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendChange } from '@/base/request/sendChange'
 import { showError } from '@/base/request/showError'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { actionSheet, modal, toast } from '@/host/ui'
@@ -90,9 +90,11 @@ export function useMarketMyPosts() {
     if (operationId.value !== undefined) return
     operationId.value = id
     try {
-      await sendOnce(`market ${id} ${o.done}`, {
-        send: () => o.send().then(() => true),
-        find: async () => o.isDone(await findOwnPost(id)) || undefined,
+      await sendChange({
+        of: `market post ${id}`,
+        to: o.done,
+        send: o.send,
+        isDone: async () => o.isDone(await findOwnPost(id)),
       })
       myMarketPostCache.delete(id)
       toast({ title: o.done, icon: 'success' })

@@ -5,17 +5,17 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { isCancelledOrGuarded, isPermissionError } from '@/base/permission'
 import { chooseLocation } from '@/base/place/location'
 import { useLocation } from '@/base/place/useLocation'
-import { sendOnce } from '@/base/request/sendOnce'
 import { showError } from '@/base/request/showError'
+import { useWish } from '@/base/request/wish'
 import { toNumberOrNull } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import { createMarketPost, updateMarketPost, type MarketPost, type MarketPostForm } from '../market'
+import { createMarketPost, type MarketPost, type MarketPostForm } from '../market'
 import { clearMarketVipStatus } from '../marketVip'
 import { useMembership } from '../membership'
-import { findOwnPost, listOwnPosts, myMarketPostCache, savedLate } from './ownPosts'
+import { changePost, findOwnPost, holdsPost, listOwnPosts, myMarketPostCache, savedLate } from './ownPosts'
 
 const LEAVE_AFTER = 500
 
@@ -56,7 +56,16 @@ export function usePublishPage() {
   const { location, getCurrentLocation } = useLocation()
   const membership = useMembership('useMarketHall')
   const pictures = useImageUploader({ maxCount: 9, scene: 'market-post', noun: '商品图片' })
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: [pictures] })
+  const wish = useWish<MarketPostForm, MarketPost>({
+    send: createMarketPost,
+    list: listOwnPosts,
+    idOf: ({ id }) => id,
+    holds: holdsPost,
+    // he may have deleted it meanwhile, on another phone
+    correct: async ({ id }, wanted, again) => ((await findOwnPost(id)) ? changePost(id, wanted) : again()),
+    page,
+  })
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: [pictures], wish })
 
   /** the post that is edited, once it has loaded */
   const edited = ref<MarketPost>()
@@ -108,6 +117,7 @@ export function usePublishPage() {
   onPageShow(() => {
     const { phone, mobile } = user.userInfo ?? {}
     if (!isEditing.value && !form.value.contactPhone) takeAnswer({ contactPhone: phone || mobile || '' })
+    if (!isEditing.value) wish.prepare(body())
     void locate()
     void membership.load()
   })
@@ -172,33 +182,13 @@ export function usePublishPage() {
     }
   }
 
-  async function send(): Promise<void> {
-    const sent = body()
-    const id = edited.value?.id
-    if (id) {
-      // the same change may well go out twice
-      await updateMarketPost({ ...sent, id })
-      return void myMarketPostCache.delete(id)
-    }
-    const before = new Set((await listOwnPosts()).map((post) => post.id))
-    const isSame = (post: MarketPost) =>
-      !before.has(post.id) && post.title === sent.title && post.description === sent.description
-    await sendOnce(`market post ${JSON.stringify([sent.type, sent.title, sent.description])}`, {
-      send: async () => {
-        await createMarketPost(sent)
-        return true
-      },
-      find: async () => (await listOwnPosts()).some(isSame) || undefined,
-    })
-  }
-
   async function submitMarketPost(): Promise<void> {
     if (isSubmitting.value || isLoading.value) return
     const reason = problem()
     if (reason) return toast({ title: reason })
     isSubmitting.value = true
     try {
-      await send()
+      await (edited.value ? changePost(edited.value.id, body()) : wish.make(body()))
       endDraft()
       if (!page.isOnTop()) savedLate.value++
       toast({ title: edited.value ? '保存成功' : '发布成功', icon: 'success' })

@@ -41,6 +41,8 @@ test('an amount is kept readable while it is typed', () => {
 let jobs: Record<string, unknown>[]
 let sent: string[]
 let mishap: boolean
+/** the buyer's own jobs can't be read */
+let isDown: boolean
 let moves: string[]
 let storage: ReturnType<typeof memoryStorage>
 let undo = () => {}
@@ -50,7 +52,7 @@ beforeEach(() => {
   jobs = []
   sent = []
   moves = []
-  mishap = false
+  mishap = isDown = false
   storage = memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1 } })
   undo = replaceHost({
     storage,
@@ -71,9 +73,14 @@ beforeEach(() => {
         const path = url.split('/').slice(-1)[0] ?? ''
         const ok = (answer: unknown) => ({ statusCode: 200, data: { code: '0', data: answer }, header: {} })
         if (path === 'jobs-detail') return ok(jobs.find(({ id }) => id === (data as { id: string }).id))
+        if (path === 'mine' && isDown) throw { errMsg: 'timeout' }
         if (path === 'mine') return ok({ list: jobs, total: jobs.length })
         sent.push(path)
-        if (path === 'add') jobs.unshift({ ...(data as object), id: '1', auditStatus: 0, publishStatus: 0 })
+        const isInReview = jobs[0]?.auditStatus === 0
+        if (path === 'update' && isInReview) return { statusCode: 200, data: { code: '500' }, header: {} }
+        if (path === 'add')
+          jobs.unshift({ ...(data as object), id: `${sent.length}`, auditStatus: 0, publishStatus: 0 })
+        else if (path.startsWith('delete')) jobs.shift()
         else Object.assign(jobs[0] ?? {}, data, { auditStatus: 0 })
         if (mishap) throw { errMsg: 'timeout' }
         return ok(null)
@@ -111,6 +118,22 @@ test('a change that has arrived is not sent into the review that it began', asyn
   mishap = true
   await page.submit()
   expect([sent, moves]).toEqual([['update'], []])
+})
+
+test.each([
+  ['a new job', {}, ['add', 'delete?id=1', 'add']],
+  ['a changed one', { id: '9' }, ['update', 'update', 'delete?id=9', 'add']],
+])('%s whose salary is corrected after a lost answer is in review once, as corrected', async (_, query, ways) => {
+  if ('id' in query) jobs = [{ ...whole, id: '9', userId: '7', auditStatus: 2, publishStatus: 0 }]
+  const page = await openForm(query)
+  Object.assign(page.form.value, whole)
+  mishap = isDown = true
+  await page.submit()
+  expect(moves).toEqual(['提交失败，请重试'])
+  mishap = isDown = false
+  page.form.value.salaryMax = '9000'
+  await page.submit()
+  expect([sent, jobs.map(({ salaryMax }) => salaryMax), moves.length]).toEqual([ways, [9000], 1])
 })
 
 test.each([

@@ -72,6 +72,10 @@ export function toJobForm(input: JobInput): RecruitmentJobForm {
   }
 }
 
+/** Whether the server keeps the job as it was sent. */
+export const holdsJob = (job: RecruitmentJob, sent: RecruitmentJobForm): boolean =>
+  JSON.stringify(toJobForm(toJobInput(job))) === JSON.stringify(sent)
+
 export const SALARY_AMOUNT_PATTERN = /^\d+(\.\d{1,2})?$/
 const HIGHEST_SALARY = 999_999
 

@@ -3,18 +3,18 @@ import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
 import { errorMessageOf } from '@/base/request/showError'
+import { useWish } from '@/base/request/wish'
 import { writeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
 import { useDraft } from '@/components/forms/useDraft'
-import { onPageLoad, onSystemBack, pages } from '@/host/pages'
+import { onPageLoad, onPageShow, onSystemBack, pages } from '@/host/pages'
 import { scrollIntoView } from '@/host/system'
 import { modal, toast } from '@/host/ui'
 import { useAuth } from '@/shared/account/useAuth'
-import { acceptedLate } from '../jobActions'
-import { createJob, fetchJobDetail, fetchMyJobs, jobOwnerActions, updateJob, type RecruitmentJob } from '../jobs'
-import { emptyJob, findProblem, toJobForm, toJobInput } from './jobRules'
+import { createJob, fetchJobDetail, jobOwnerActions, type RecruitmentJob, type RecruitmentJobForm } from '../jobs'
+import { acceptedLate, changeOwnJob, deleteOwnJob, findOwnJob, listOwnJobs } from '../ownJobs'
+import { emptyJob, findProblem, holdsJob, toJobForm, toJobInput } from './jobRules'
 
 const MINE = 'pages/recruitment/mine'
 
@@ -23,15 +23,22 @@ const uneditable: Partial<Record<RecruitmentJob['displayStatus'], string>> = {
   published: '已上架职位不可编辑，请先下架后再编辑',
 }
 
-async function newestOwnJobs(): Promise<RecruitmentJob[]> {
-  return (await fetchMyJobs({ pageNum: 1, pageSize: 50, count: true })).list
-}
-
 /** A new job, or a change of one's own; either is reviewed before others see it. */
 export function useRecruitmentForm() {
   const page = useOwnPage()
   const { user, isLoggedIn } = useAuth()
-  const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyJob)
+  const wish = useWish<RecruitmentJobForm, RecruitmentJob>({
+    send: createJob,
+    list: listOwnJobs,
+    idOf: ({ id }) => id,
+    holds: holdsJob,
+    async correct({ id }, _wanted, again) {
+      if (await findOwnJob(id)) await deleteOwnJob(id) // in review it can't be changed
+      return again()
+    },
+    page,
+  })
+  const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyJob, { wish })
   const jobId = ref('')
   const loading = ref(false)
   const loadError = ref<unknown>()
@@ -72,24 +79,32 @@ export function useRecruitmentForm() {
     resumeDraft(`job ${id}`)
   }
   onPageLoad(({ id = '' }) => void initialize(id))
+  onPageShow(() => {
+    if (!jobId.value) wish.prepare(toJobForm(form.value))
+  })
+
+  /** changes without an answer */
+  const unanswered: RecruitmentJobForm[] = []
+
+  async function change(id: string, body: RecruitmentJobForm): Promise<void> {
+    try {
+      await changeOwnJob(id, body, (job) => holdsJob(job, body))
+    } catch (failure) {
+      if (failure instanceof UnansweredError) unanswered.push(body)
+      if (failure instanceof UnansweredError || isHandledAuthError(failure) || !unanswered.length) throw failure
+      // refused, because an earlier one has arrived and put the job into review: a new job takes its place
+      const record = await findOwnJob(id)
+      const sent = record?.auditStatus === 0 && unanswered.find((one) => holdsJob(record, one))
+      if (!sent) throw failure
+      wish.prepare(body)
+      wish.resume({ tries: [], made: { record, sent } })
+      await wish.make(body)
+    }
+  }
 
   async function send(): Promise<void> {
     const body = toJobForm(form.value)
-    const id = jobId.value
-    if (id) {
-      // a change that has arrived puts the job into review, where it can't be changed again
-      await sendOnce(`job ${id} ${JSON.stringify(body)}`, {
-        send: () => updateJob({ ...body, id }).then(() => true),
-        find: async () => (await newestOwnJobs()).some((job) => job.id === id && job.auditStatus === 0) || undefined,
-      })
-    } else {
-      const before = new Set((await newestOwnJobs()).map((job) => job.id))
-      await sendOnce(`new job ${JSON.stringify(body)}`, {
-        send: () => createJob(body).then(() => true),
-        find: async () =>
-          (await newestOwnJobs()).some((job) => !before.has(job.id) && job.jobTitle === body.jobTitle) || undefined,
-      })
-    }
+    await (jobId.value && !wish.held() ? change(jobId.value, body) : wish.make(body))
     writeStorage(RECRUITMENT_SUBMIT_RESULT_KEY, body.autoPublish)
   }
 

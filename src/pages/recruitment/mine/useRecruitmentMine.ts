@@ -7,7 +7,7 @@ import { readStorage, removeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { acceptedLate, confirmJobAction } from '../jobActions'
+import { confirmJobAction } from '../jobActions'
 import {
   fetchMyJobs,
   fetchMyJobStatistics,
@@ -17,6 +17,7 @@ import {
   type RecruitmentJob,
   type RecruitmentStatistics,
 } from '../jobs'
+import { acceptedLate } from '../ownJobs'
 
 const TABS: readonly { filter: MyJobFilter; text: string; count: keyof RecruitmentStatistics }[] = [
   { filter: 'all', text: '全部', count: 'totalCount' },

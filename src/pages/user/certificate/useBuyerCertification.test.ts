@@ -104,8 +104,9 @@ test('an application whose answer was lost is not sent twice', async () => {
   detail = rejected
   const { result } = await open()
   await result.startRejectedEditing()
-  backend.answers.submit = () => {
+  backend.answers.submit = ({ data }) => {
     status = 1
+    detail = { ...(data as object), id: '4', status: 0 }
     return lost()
   }
   await result.submit()

@@ -3,8 +3,9 @@ import { newestWins } from '@/base/lateAnswers'
 import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
+import { required } from '@/base/records'
 import { quiet } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
@@ -43,12 +44,18 @@ const emptyForm = {
 
 const paper = (noun: string) => usePrivateImageUploads({ scene: 'certification', maxCount: 1, noun })
 
-/** After a lost answer: an application that arrived has changed the buyer's status. */
-async function findSubmitted(): Promise<CertificationSubmitResult | undefined> {
+/** The application that waits for an answer or has got a good one: a second one is refused. */
+async function findStanding(): Promise<CertificationApplication | undefined> {
   const { status } = await getCertificationStatus(quiet)
   if (status !== PENDING && status !== APPROVED) return undefined
-  return (await getCertificationDetail(quiet)) ?? { id: '', statusDesc: '', submittedTime: '' }
+  return required(normalizeCertificationRecord)(await getCertificationDetail(quiet))
 }
+
+/** Whether an application holds what was sent. */
+const isSameApplication = (record: CertificationApplication, request: CertificationSubmitRequest): boolean =>
+  Object.entries(request).every(
+    ([name, value]) => JSON.stringify(record[name as keyof CertificationSubmitRequest]) === JSON.stringify(value),
+  )
 
 /** The certification of the buyer's shop: its state, and the application with its private papers. */
 export function useBuyerCertification() {
@@ -235,15 +242,23 @@ export function useBuyerCertification() {
     submitting.value = true
     try {
       const request = buildSubmitForm()
-      const result = await sendOnce('certification', { send: () => submitCertification(request), find: findSubmitted })
+      let result: CertificationSubmitResult | undefined
+      const { isMine, present } = await sendSingle({
+        of: 'certification',
+        wanted: request,
+        send: async () => (result = await submitCertification(request)),
+        find: findStanding,
+        holds: (record) => isSameApplication(record, request),
+      })
       certificationStatus.value = PENDING
       form.value.isRejectedEditing = false
       endDraft()
       detailError.value = ''
-      const sent = normalizeCertificationRecord({ ...request, ...result, status: 0 })
+      const sent = present ?? normalizeCertificationRecord({ ...request, ...result, status: 0 })
       detail.value = { ...sent, businessTagNames: tagNamesOf(sent, businessTags.value) }
       invalidatePageRefresh(USER_PAGE)
-      toast({ title: '提交成功，请等待平台审核', icon: 'success' })
+      if (isMine) toast({ title: '提交成功，请等待平台审核', icon: 'success' })
+      else toast({ title: '已提交过认证申请，请核对' })
       await loadDetail()
     } catch (failure) {
       log('error', '[BuyerCertification] 提交认证失败:', failure)
