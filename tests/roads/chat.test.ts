@@ -98,6 +98,42 @@ test('what is unread stands in the list until it was on the screen', async () =>
   await expect.poll(() => row.locator('.unread').count()).toBe(0)
 })
 
+test('a buyer who leaves is asked about what is still on its way, and finds the rest when he is back', async () => {
+  const { page, open, control } = await openRoad({ buyer: 'demo' })
+  const said: string[] = []
+  page.on('dialog', (dialog) => {
+    said.push(dialog.message())
+    void dialog.accept()
+  })
+  await open('pages/user/index')
+  const chat = chatOn(page)
+  const enter = async () => {
+    await page.getByText('联系客服').click()
+    await chat.getByText('企业认证需要多久').waitFor()
+  }
+  await enter()
+  await page.context().setOffline(true)
+  control('chat.drop')
+  await chat.locator('textarea').fill('在吗')
+  await chat.locator('textarea').press('Enter')
+  await chat.getByText('发送失败').last().waitFor()
+  await page.context().setOffline(false)
+
+  control('net.fail', { match: 'GET apis/basic/buyer/upload/sts-token', as: 'slow', ms: 60_000, times: 1 })
+  await chat.locator('input[type=file]').setInputFiles('sandbox/media/files/file/invoice.png')
+  await chat.locator('.upload').waitFor()
+  await page.goBack()
+  await chat.getByText('继续等待').click()
+  await chat.getByLabel('返回').click()
+  await chat.getByText('仍要离开').click()
+  await expect.poll(() => page.locator('iframe').count()).toBe(0)
+
+  await enter()
+  await expect.poll(() => said).toEqual(['图片发送失败'])
+  await chat.locator('.again').click()
+  await expect.poll(() => conversation('chat.platform')?.messages.filter(({ text }) => text === '在吗')).toHaveLength(1)
+})
+
 test('an ended login closes the chat, once', async () => {
   const { page, open, control } = await openRoad({ buyer: 'demo' })
   await open('pages/user/index')

@@ -75,6 +75,17 @@ test('messages arrive before the page is popped, and only pages of the app open'
   ])
 })
 
+test('a page that has a step of its own gets the system back press', async () => {
+  const { heard, page, inside } = open(packagePage, 'package')
+  await vi.waitFor(() => expect(heard).toContain('load'))
+  const goBack = () => [...page.handlers.systemBack].some((handle) => handle())
+  inside.document.addEventListener('hostbridgeback', () => heard.push('own step'))
+  expect(goBack()).toBe(false)
+  inside.hostBridge?.keepBack?.(true)
+  await vi.waitFor(() => expect(goBack()).toBe(true))
+  await vi.waitFor(() => expect(heard).toContain('own step'))
+})
+
 test('a covered page learns it, and what it wants closed waits until it is on top again', async () => {
   const { heard, page, inside } = open(packagePage, 'package')
   await vi.waitFor(() => expect(heard).toContain('load'))

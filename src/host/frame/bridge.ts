@@ -3,6 +3,8 @@ export interface HostBridge {
   navigateTo(o: { url: string }): void
   navigateBack(o: { delta: number }): void
   postMessage(o: { data: unknown }): void
+  /** Whether the system's way back is the page's own now; the page then hears `hostbridgeback`. */
+  keepBack?(isKept: boolean): void
   /** Phones only: requests outside the browser's cross-origin rules, answered with the text as it came. */
   HttpRequest?: new () => HostHttpRequest
 }
@@ -43,6 +45,7 @@ declare global {
   interface DocumentEventMap {
     hostbridgeready: Event
     hostbridgecovered: Event
+    hostbridgeback: Event
   }
 }
 
@@ -53,10 +56,11 @@ export type FrameMessage =
   | { bridge: 'navigateTo'; url: string }
   | { bridge: 'navigateBack'; delta: number }
   | { bridge: 'postMessage'; data: unknown }
+  | { bridge: 'keepBack'; isKept: boolean }
   | { bridge: 'request'; id: number; request: PhoneRequest }
 
 /** From the host to an embedded page. */
-export type HostMessage = { bridge: 'covered'; covered: boolean } | RequestAnswer
+export type HostMessage = { bridge: 'covered'; covered: boolean } | { bridge: 'back' } | RequestAnswer
 
 export type RequestAnswer = { bridge: 'answer'; id: number } & (
   { status: number; text: string } | { failure: 'error' | 'timeout' }

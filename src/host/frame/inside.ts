@@ -66,6 +66,7 @@ if (window.parent !== window) {
   window.addEventListener('message', ({ source, data }: MessageEvent<HostMessage | undefined>) => {
     if (source !== window.parent) return
     if (data?.bridge === 'answer') return settle(data)
+    if (data?.bridge === 'back') return void document.dispatchEvent(new Event('hostbridgeback'))
     if (data?.bridge !== 'covered') return
     window.hostBridgeCovered = data.covered
     document.dispatchEvent(new Event('hostbridgecovered'))
@@ -74,6 +75,7 @@ if (window.parent !== window) {
     navigateTo: ({ url }) => tell({ bridge: 'navigateTo', url }),
     navigateBack: ({ delta }) => tell({ bridge: 'navigateBack', delta }),
     postMessage: ({ data }) => tell({ bridge: 'postMessage', data }),
+    keepBack: (isKept) => tell({ bridge: 'keepBack', isKept }),
     ...(onPhone() && { HttpRequest }),
   }
   window.hostBridgeReady = true

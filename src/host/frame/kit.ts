@@ -46,10 +46,14 @@ function listen(target: EventTarget, name: string, fn: () => void): () => void {
   return () => target.removeEventListener(name, listener)
 }
 
-/** "pageshow" comes once after loading too, "unload" when the document leaves for whatever reason. */
+/**
+ * "pageshow" comes once after loading too, "unload" when the document leaves for whatever reason, "back" for the system's
+ * way back while the page keeps it (`bridge().keepBack`).
+ */
 export const on = seam(
   'kit.on',
-  (event: 'visibility' | 'pageshow' | 'online' | 'unload', fn: () => void): (() => void) => {
+  (event: 'visibility' | 'pageshow' | 'online' | 'unload' | 'back', fn: () => void): (() => void) => {
+    if (event === 'back') return listen(document, 'hostbridgeback', fn)
     if (event !== 'visibility') return listen(window, event === 'unload' ? 'pagehide' : event, fn)
     const undo = [listen(document, 'visibilitychange', fn), listen(document, 'hostbridgecovered', fn)]
     return () => undo.forEach((step) => step())

@@ -114,18 +114,16 @@ const tapInChat = (page: Page, selector: string): Promise<boolean> =>
 async function leaveChat({ page, story }: Chatting, { pick, chance }: Dice): Promise<void> {
   const way = pick(['‹', 'back key', 'reload']) ?? ''
   story.push(`leave by ${way}`)
-  if (way === 'back key') await page.goBack().catch(() => {})
-  else if (way === 'reload') await page.reload().catch(() => {})
-  else {
-    await tapInChat(page, '.chat-header .back')
-    for (let i = 0; i < 20 && chatOf(page); i++) {
-      await page.waitForTimeout(20)
-      if (!(await isInChat(page, '.question'))) continue
-      const isGoing = chance(0.5)
-      story.push(isGoing ? 'leave all the same' : 'wait after all')
-      await tapInChat(page, isGoing ? '.question button:first-child' : '.question .stay')
-      break
-    }
+  if (way === 'reload') return void (await page.reload().catch(() => {}))
+  if (way === '‹') await tapInChat(page, '.chat-header .back')
+  else await page.goBack().catch(() => {})
+  for (let i = 0; i < 20 && chatOf(page); i++) {
+    await page.waitForTimeout(20)
+    if (!(await isInChat(page, '.question'))) continue
+    const isGoing = chance(0.5)
+    story.push(isGoing ? 'leave all the same' : 'wait after all')
+    await tapInChat(page, isGoing ? '.question button:first-child' : '.question .stay')
+    break
   }
   await page.waitForTimeout(50)
 }

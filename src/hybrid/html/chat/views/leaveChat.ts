@@ -1,7 +1,8 @@
-import { ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { after } from '@/host/clock'
 import { closeHost } from '../launch/hostBridge'
 import { useChatStore } from '../store/chatStore'
+import { chatRouter } from './chatRouter'
 
 /** ms: most messages have arrived by then */
 const PATIENCE = 1000
@@ -34,8 +35,8 @@ export function closeChat(): void {
   void closeHost(useChatStore().state.launchContext?.clientPlatform)
 }
 
-/** Every way out of the chat: what is being sent gets a moment, and then the buyer decides. */
-export async function leaveChat(): Promise<void> {
+/** Out of the chat: what is being sent gets a moment, and then the buyer decides. */
+async function leaveChat(): Promise<void> {
   if (isLeaving) return
   const { isSending } = useChatStore()
   isLeaving = true
@@ -43,4 +44,17 @@ export async function leaveChat(): Promise<void> {
   isLeaving = false
   if (isSending.value) isLeaveAsked.value = true
   else closeChat()
+}
+
+const isListBelow = () =>
+  chatRouter.current.value.view === 'chat' && useChatStore().state.launchContext?.scene === 'conversation-list'
+
+/** Whether a way back leads anywhere but out at once. */
+export const hasStepBack = computed(() => isLeaveAsked.value || isListBelow() || useChatStore().isSending.value)
+
+/** Where "‹" leads, and the phone's own back key. */
+export function goBack(): void {
+  if (isLeaveAsked.value) isLeaveAsked.value = false
+  else if (isListBelow()) chatRouter.go('/conversations')
+  else void leaveChat()
 }

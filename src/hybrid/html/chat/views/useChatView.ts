@@ -4,8 +4,7 @@ import { resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
 import { failureText, type ChatMessage } from '../messages/message'
 import { useChatStore } from '../store/chatStore'
 import type { CardKind } from '../store/contextCards'
-import { chatRouter } from './chatRouter'
-import { leaveChat } from './leaveChat'
+import { goBack } from './leaveChat'
 
 const CARDS: readonly CardKind[] = ['product', 'order', 'aftersale']
 const LAUNCH_IDS = { product: 'spuId', order: 'subOrderId', aftersale: 'aftersaleId' } as const
@@ -145,9 +144,6 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
       if (isSending.value) return
       if (await runChatSend(() => store.sendContextCard(kind))) hideCard(kind)
     },
-    goBack(): void {
-      if (state.launchContext?.scene === 'conversation-list') chatRouter.go('/conversations')
-      else void leaveChat()
-    },
+    goBack,
   }
 }
