@@ -10,31 +10,48 @@ export const USER_REFRESH_INTERVAL = 300_000
 
 interface PageRefreshMark {
   lastRefreshTime: number
-  invalidated: boolean
-  initialized: boolean
+  /** counts what has changed on the server that the page shows */
+  changes: number
+  /** how many of them the newest load may know, and how many the page shows */
+  asked?: number
+  shown?: number
 }
 
 const pageRefreshMarks = new Map<string, PageRefreshMark>()
 
+function markOf(path: string): PageRefreshMark {
+  const mark = pageRefreshMarks.get(path) ?? { lastRefreshTime: 0, changes: 0 }
+  pageRefreshMarks.set(path, mark)
+  return mark
+}
+
 /** A page asks on every show whether to load again, and says so when a load has succeeded. */
 export function createPageRefreshGate(pagePath: string, interval: number) {
   const path = toPagePath(pagePath)
+  const end = (changes: number) => Object.assign(markOf(path), { lastRefreshTime: now(), shown: changes })
   return {
     shouldRefreshPage(): boolean {
-      const mark = pageRefreshMarks.get(path)
-      return !mark?.initialized || mark.invalidated || now() - mark.lastRefreshTime >= interval
+      const { lastRefreshTime, changes, shown } = markOf(path)
+      return shown !== changes || now() - lastRefreshTime >= interval
     },
-    markPageRefreshed(): void {
-      pageRefreshMarks.set(path, { lastRefreshTime: now(), invalidated: false, initialized: true })
+    markPageRefreshed: () => void end(markOf(path).changes),
+    /** For slow answers: take it before asking. What changes later is not in the answer, and the page loads again. */
+    startRefresh() {
+      const mark = markOf(path)
+      const { changes, asked } = mark
+      mark.asked = changes
+      return {
+        /** A load that is still on its way comes too late. */
+        isChanged: asked !== changes,
+        markRefreshed: () => void end(changes),
+      }
     },
   }
 }
 
 /** Something that page shows has changed: it loads again on its next show. */
 export function invalidatePageRefresh(pagePath: string): void {
-  const path = toPagePath(pagePath)
-  const mark = pageRefreshMarks.get(path) ?? { lastRefreshTime: 0, initialized: false }
-  pageRefreshMarks.set(path, { ...mark, invalidated: true })
+  markOf(toPagePath(pagePath)).changes++
 }
 
 export function invalidateEveryPage(): void {

@@ -115,12 +115,12 @@ export async function getBuyerProfileHome(): Promise<BuyerProfileHome> {
   return required(readProfileHome)(await httpClient.get(`${families.profile}/home`))
 }
 
-export async function getBuyerProfileContext(): Promise<BuyerProfileContext> {
-  return required(readProfileContext)(await httpClient.get(`${families.profile}/context`))
+export async function getBuyerProfileContext(options?: RequestOptions): Promise<BuyerProfileContext> {
+  return required(readProfileContext)(await httpClient.get(`${families.profile}/context`, undefined, options))
 }
 
 export function updateBuyerProfile(body: ProfileUpdateRequest): Promise<unknown> {
-  return httpClient.post(`${families.profile}/update`, body)
+  return httpClient.post(`${families.profile}/update`, body, quiet)
 }
 
 export function switchBuyerType(targetUserType: 1 | 2): Promise<unknown> {
@@ -146,6 +146,6 @@ export function sendCancellationCode(): Promise<unknown> {
   return httpClient.post(`${families.cancellation}/sendCode`, {})
 }
 
-export function confirmAccountCancellation(smsCode: string): Promise<unknown> {
-  return httpClient.post(`${families.cancellation}/confirm`, { smsCode })
+export function confirmAccountCancellation(smsCode: string, options?: RequestOptions): Promise<unknown> {
+  return httpClient.post(`${families.cancellation}/confirm`, { smsCode }, options)
 }

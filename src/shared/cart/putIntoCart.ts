@@ -1,8 +1,11 @@
+import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { CART_PAGE } from '@/base/pagePath'
-import { sendOnce } from '@/base/request/sendOnce'
-import { addToCart, type CartOperationResult } from './cart'
+import { UnansweredError } from '@/base/request/request'
+import { sendChange } from '@/base/request/sendChange'
+import { addToCart, updateCartQuantity, type CartOperationResult } from './cart'
+import { cartItemsOf } from './cartLines'
 import { useCartStore } from './cartStore'
 import { loadCart } from './loadCart'
 
@@ -11,30 +14,51 @@ export async function ensureCart(): Promise<void> {
   if (isSessionValid() && !useCartStore().isLoaded) await loadCart().catch(() => {}) // adding tells what is wrong
 }
 
+/** Additions without an answer, by SKU: how many pieces the cart held before. */
+const unanswered = new Map<string, number>()
+forgetWithLogin(() => unanswered.clear())
+
 /**
- * The one way into the cart. After a lost answer the cart tells whether the pieces have arrived, now and before the same
- * tap is made again: it would buy them twice. `undefined` stands for an answer that was lost like that.
+ * The one way into the cart. Pieces whose answer was lost may lie in it: the next tap looks there first, and brings the
+ * cart to what the buyer wants now. `undefined` stands for an answer that was lost like that.
  */
 export async function putIntoCart(line: { skuId: string; quantity: number }): Promise<CartOperationResult | undefined> {
   const { skuId, quantity } = line
   await ensureCart()
   const cart = useCartStore()
   const held = cart.getSkuQuantity(skuId)
-  const added = await sendOnce<{ answer?: CartOperationResult }>(`cart ${skuId}: ${held} + ${quantity}`, {
-    async send() {
-      const request = cart.startRequest()
-      try {
-        const answer = await addToCart(line)
-        if (!cart.setCartOperationResult(answer, request)) await loadCart().catch(() => {}) // the count is there at least
-        return { answer }
-      } finally {
-        invalidatePageRefresh(CART_PAGE)
-      }
-    },
-    async find() {
-      await loadCart()
-      return cart.getSkuQuantity(skuId) === held + quantity ? {} : undefined
-    },
-  })
-  return added.answer
+  const wanted = held + quantity
+  const hasWanted = () => cart.getSkuQuantity(skuId) === wanted
+  let change = () => addToCart(line)
+  if (unanswered.get(skuId) === held) {
+    await loadCart() // one that can't be read gets no more pieces
+    const arrived = cartItemsOf(cart.cartGroups).find((one) => one.skuId === skuId)
+    if (arrived && cart.getSkuQuantity(skuId) !== held) {
+      const { id } = arrived
+      change = () => updateCartQuantity({ id, skuId, quantity: wanted })
+    }
+  } // else he has seen since then what became of it
+  let answer: CartOperationResult | undefined
+
+  async function send(): Promise<void> {
+    const request = cart.startRequest()
+    try {
+      answer = await change()
+      if (!cart.setCartOperationResult(answer, request)) await loadCart().catch(() => {}) // the count is there at least
+    } finally {
+      invalidatePageRefresh(CART_PAGE)
+    }
+  }
+  async function isDone(): Promise<boolean> {
+    await loadCart()
+    return hasWanted()
+  }
+  try {
+    if (!hasWanted()) await sendChange({ of: `cart ${skuId}`, to: `${held} + ${quantity}`, send, isDone })
+    unanswered.delete(skuId)
+  } catch (failure) {
+    if (failure instanceof UnansweredError) unanswered.set(skuId, held)
+    throw failure
+  }
+  return answer
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import type { ProductSummary } from '@/shared/product/products'
 import { useCartStore } from './cartStore'
+import { putIntoCart } from './putIntoCart'
 import { useProductCartAction } from './useProductCartAction'
 
 const card: ProductSummary = { id: '1', spuName: '面粉', mainImages: [], skus: [] }
@@ -32,11 +33,12 @@ beforeEach(() => {
   texts = []
   const answer = (url: string, body: unknown) => {
     if (url.includes('getDetail')) return { code: '0', data: detail }
-    if (!url.endsWith('cart/add') && isCartUnreachable) throw { errMsg: 'request:fail' }
-    if (!url.endsWith('cart/add')) return { code: '0', data: cartOf(held) }
+    const isChange = /cart\/(add|updateQuantity)$/.test(url)
+    if (!isChange && isCartUnreachable) throw { errMsg: 'request:fail' }
+    if (!isChange) return { code: '0', data: cartOf(held) }
     if (addFails) return { code: '500', message: '库存不足' }
     added.push(body)
-    held += (body as { quantity: number }).quantity
+    held = (body as { quantity: number }).quantity + (url.endsWith('/add') ? held : 0)
     if (isAnswerLost) throw { errMsg: 'request:fail' }
     return { code: '0', data: { cartCount: held } }
   }
@@ -113,6 +115,17 @@ it('looks again before it adds the same once more', async () => {
   isCartUnreachable = false
   await handleCartAction(card, tap)
   expect([added.length, texts]).toEqual([1, ['网络连接失败，请检查网络', '已加入5件']])
+})
+
+it('holds what the buyer chose last when the first answer was lost', async () => {
+  open()
+  isAnswerLost = isCartUnreachable = true
+  await expect(putIntoCart({ skuId: '11', quantity: 9 })).rejects.toThrow()
+  isAnswerLost = isCartUnreachable = false
+  await putIntoCart({ skuId: '11', quantity: 5 })
+  expect(held).toBe(5)
+  await putIntoCart({ skuId: '11', quantity: 2 })
+  expect(held).toBe(7)
 })
 
 it('knows what the cart held before this page', async () => {

@@ -1,17 +1,18 @@
 import { reactive } from 'vue'
 import { sameBuyer } from '@/base/lateAnswers'
+import { everyRecord } from '@/base/lists/everyRecord'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
-import { sendOnce } from '@/base/request/sendOnce'
+import { sendChange } from '@/base/request/sendChange'
 import { showError } from '@/base/request/showError'
 import { toast } from '@/host/ui'
 import { claimCoupon, fetchUserCouponPage, type CouponClaimResult, type CouponRecord } from './coupons'
 import { couponKey, isCouponClaimConfirmed } from './couponView'
 
-/** Among the newest of the buyer's coupons all copies of a claim must be, beside those that were there before. */
+/** Among the buyer's coupons all copies of a claim must be, beside those that were there before. */
 async function findClaimed(coupon: CouponRecord, count: number): Promise<CouponClaimResult | undefined> {
   const couponId = couponKey(coupon)
-  const { list } = await fetchUserCouponPage({ pageNum: 1, pageSize: 50, count: true, status: 0 })
+  const list = await everyRecord((page) => fetchUserCouponPage({ ...page, status: 0 }))
   const held = list.filter((one) => one.couponId === couponId).length
   const isClaimed = held >= count + coupon.claimedCount
   return isClaimed ? { couponId, claimedCount: count } : undefined
@@ -32,14 +33,17 @@ export function useCouponClaims({ reload, staleText }: { reload: () => Promise<b
     const count = coupon.claimableCount
     receivingIds.add(id)
     try {
-      const claimed = await sendOnce(`coupon ${id}`, {
-        send: () => claimCoupon(id),
-        find: () => findClaimed(coupon, count),
+      let claimed: CouponClaimResult | undefined
+      await sendChange({
+        of: `coupon ${id}`,
+        to: `${coupon.claimedCount} + ${count}`,
+        send: async () => void (claimed = await claimCoupon(id)),
+        isDone: async () => !!(claimed = await findClaimed(coupon, count)),
       })
       if (!isSameBuyer()) return
       settled++
       invalidatePageRefresh(USER_PAGE) // it counts them
-      if (isCouponClaimConfirmed(claimed, id, count)) {
+      if (claimed && isCouponClaimConfirmed(claimed, id, count)) {
         claimedIds.add(id)
         toast({ title: '领取成功', icon: 'success' })
         return

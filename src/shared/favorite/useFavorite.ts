@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { sameBuyer } from '@/base/lateAnswers'
 import type { PageQuery } from '@/base/lists/paging'
-import { UnansweredError } from '@/base/request/request'
+import { sendChange } from '@/base/request/sendChange'
 import { showError } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
@@ -23,6 +23,7 @@ export function useFavorite() {
 
   /** What products and shops do differently. */
   const products = {
+    name: 'product',
     missing: '商品信息异常',
     logText: (action: string) => `[商品收藏] ${action}商品失败:`,
     send: (spuId: string, flag: boolean) => (flag ? addProductFavorite({ spuId }) : removeProductFavorite({ spuId })),
@@ -34,6 +35,7 @@ export function useFavorite() {
     commit: store.commitProductFavoriteStatus,
   }
   const shops: typeof products = {
+    name: 'shop',
     missing: '店铺信息异常',
     logText: (action) => `[店铺收藏] ${action}失败:`,
     send: (shopId, flag) => (flag ? addShopFollow({ shopId }) : removeShopFollow({ shopId })),
@@ -53,9 +55,11 @@ export function useFavorite() {
     const isSameBuyer = sameBuyer()
     kind.setPending(id, true)
     try {
-      await kind.send(id, flag).catch(async (failure: unknown) => {
-        const state = failure instanceof UnansweredError ? await kind.look(id).catch(() => undefined) : undefined
-        if (state !== flag) throw failure // else only the answer was lost
+      await sendChange({
+        of: `${kind.name} ${id}`,
+        to: flag ? 'favourite' : 'none',
+        send: () => kind.send(id, flag),
+        isDone: async () => (await kind.look(id)) === flag,
       })
       if (!isSameBuyer()) return false // the store holds nothing of the buyer who asked
       kind.commit(id, flag)

@@ -46,21 +46,22 @@ export const addressTexts = (address: Address) => ({
   label: address.label.trim(),
 })
 
-type Receiver = Pick<
-  AddressSaveRequest,
-  'receiverName' | 'receiverPhone' | 'province' | 'city' | 'district' | 'detailAddress'
->
+const receiverFields = ['receiverName', 'receiverPhone', 'province', 'city', 'district', 'detailAddress'] as const
+type Receiver = Pick<AddressSaveRequest, (typeof receiverFields)[number]>
 
 const withoutSpaces = (text: string) => text.replace(/\s/g, '')
 
 export const isSamePlaceAndReceiver = (a: Receiver, b: Receiver): boolean =>
-  (['receiverName', 'receiverPhone', 'province', 'city', 'district', 'detailAddress'] as const).every(
-    (field) => withoutSpaces(a[field]) === withoutSpaces(b[field]),
-  )
+  receiverFields.every((field) => withoutSpaces(a[field]) === withoutSpaces(b[field]))
+
+/** All that was typed. The server may round the coordinates. */
+export const isSameAddress = (a: AddressSaveRequest, b: AddressSaveRequest): boolean =>
+  isSamePlaceAndReceiver(a, b) &&
+  withoutSpaces(a.houseNumber) === withoutSpaces(b.houseNumber) &&
+  withoutSpaces(a.label) === withoutSpaces(b.label)
 
 /** Being the default is no part of it: that has a request of its own. */
 export const buildAddressSaveRequest = (form: Address): AddressSaveRequest => ({
-  addressId: form.addressId || undefined,
   ...addressTexts(form),
   lng: form.lng ?? undefined,
   lat: form.lat ?? undefined,

@@ -21,19 +21,22 @@ export function defaultAddressTaker(): (address: Address) => void {
 const READS = 3
 const PAUSE = 150
 
-/**
- * The server may go on naming the former default for a moment. The one that the buyer chose counts also when it does so
- * to the end, or does not answer.
- */
+/** The default address once the server names this one: it may go on naming the former one for a moment. */
+export async function readAsDefault(addressId: string): Promise<Address | undefined> {
+  for (let read = 1; read <= READS; read++) {
+    if (read > 1) await sleep(PAUSE * (read - 1))
+    const named = await getDefaultShippingAddress(quiet)
+    if (named?.addressId === addressId) return named
+  }
+  return undefined
+}
+
+/** The one that the buyer chose counts also when the server names another to the end, or does not answer. */
 export async function confirmDefaultAddress(chosen: Address, page: string): Promise<Address> {
   try {
-    for (let read = 1; read <= READS; read++) {
-      if (read > 1) await sleep(PAUSE * (read - 1))
-      const named = await getDefaultShippingAddress(quiet)
-      if (named?.addressId === chosen.addressId) return named
-    }
+    return (await readAsDefault(chosen.addressId)) ?? chosen
   } catch (failure) {
     log('warn', `[${page}] 默认地址已设置，确认后端状态失败:`, failure)
+    return chosen
   }
-  return chosen
 }

@@ -120,6 +120,31 @@ test('a deleted address goes although the list cannot be loaded again', async ()
   expect([ids(), user.currentAddress, texts]).toEqual([['2'], null, ['已删除']])
 })
 
+test.each<[string, 'delete' | 'setDefault', string[], string]>([
+  ['deleted', 'delete', ['1'], '已删除'],
+  ['made the default', 'setDefault', ['1', '2'], '设置成功'],
+])('an address that was %s though the answer was lost is no failure', async (_, path, left, text) => {
+  const { ids, handleDelete, handleRadioClick } = await openBook()
+  held[path] = Promise.reject({ errMsg: 'request:fail' })
+  await (path === 'delete' ? handleDelete(shop) : handleRadioClick(shop))
+  expect([ids(), texts]).toEqual([left, [text]])
+})
+
+test('the first address is there when the list does not come again after its save', async () => {
+  server = { list: [], default: null }
+  const listeners: Record<string, (saved: Address) => void> = {}
+  const undoPush = replaceHost({
+    pages: { push: async ({ events }) => (Object.assign(listeners, events), { opened: true }) },
+  })
+  const { ids, handleAdd } = await openBook()
+  await handleAdd()
+  held.list = Promise.reject({ errMsg: 'request:fail' })
+  listeners.addressSaved?.(home)
+  await vi.runAllTimersAsync()
+  undoPush()
+  expect(ids()).toEqual(['1'])
+})
+
 test('the chosen default counts although the server goes on naming another', async () => {
   const { user, defaultAddressId, handleRadioClick } = await openBook()
   server.list = []

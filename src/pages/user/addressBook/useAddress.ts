@@ -12,15 +12,10 @@ import { log } from '@/host/log'
 import { onPageLoad, onPageShow, onPageUnload, openerChannel, pages } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import {
-  deleteShippingAddress,
-  getDefaultShippingAddress,
-  listShippingAddresses,
-  setDefaultShippingAddress,
-  type Address,
-} from '@/shared/address/address'
+import { getDefaultShippingAddress, listShippingAddresses, type Address } from '@/shared/address/address'
 import { hasValidAddressId } from '@/shared/address/savedAddress'
 import { isSamePlaceAndReceiver } from './addressForm'
+import { deleteAddress, makeDefault } from './addressWrites'
 import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
 
 const EDIT_PAGE = '/pages/user/address-edit'
@@ -101,8 +96,15 @@ export function useAddress() {
   onPageLoad(initializeAddressPage)
   onPageShow(() => void loadAddressBook())
 
-  /** The buyer may have come back before the answer to a save. */
-  const editorEvents = { addressSaved: () => void loadAddressBook(quiet) }
+  /** The buyer may have come back before the answer to a save, and the list may not come again. */
+  const editorEvents = {
+    addressSaved(saved: Address) {
+      const isShown = addressList.value.some(({ addressId }) => addressId === saved.addressId)
+      const list = addressList.value.map((one) => (one.addressId === saved.addressId ? saved : one))
+      if (loaded.value) addressList.value = isShown ? list : [...list, saved]
+      void loadAddressBook(quiet)
+    },
+  }
 
   // --- what the buyer does
 
@@ -133,7 +135,7 @@ export function useAddress() {
     const isSameBuyer = sameBuyer()
     const takeDefault = defaultAddressTaker()
     try {
-      await setDefaultShippingAddress(address.addressId)
+      await makeDefault(address.addressId)
       if (!isSameBuyer()) return
       defaultReads.cancel()
       takeDefault(address)
@@ -160,7 +162,7 @@ export function useAddress() {
         confirmColor: '#FF4D4F',
       })
       if (!answer.confirm) return
-      await deleteShippingAddress(addressId)
+      await deleteAddress(addressId)
       if (!isSameBuyer()) return
       const isOther = (one: Address) => one.addressId !== addressId
       const defaultOne = defaultAddress.value

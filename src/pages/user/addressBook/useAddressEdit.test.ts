@@ -157,8 +157,9 @@ test.each([
     return lose()
   }
   answers.list = () => kept
-  for (const call of lostToo) answers[call] = lose
   const { form, handleSave } = inPage(useAddressEdit).result
+  await settle()
+  for (const call of lostToo) answers[call] = lose
   form.value = { ...saved, addressId: '' }
   await handleSave()
   answers.list = () => kept

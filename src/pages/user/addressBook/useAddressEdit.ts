@@ -9,9 +9,8 @@ import { isValidCoordinate } from '@/base/place/coordinates'
 import { chooseLocation, getCurrentPosition, type LocationPick } from '@/base/place/location'
 import { useReverseGeocode } from '@/base/place/useReverseGeocode'
 import { quiet } from '@/base/request/request'
-import { sendOnce } from '@/base/request/sendOnce'
 import { errorMessageOf, showError } from '@/base/request/showError'
-import { timedId } from '@/base/uniqueId'
+import { useWish } from '@/base/request/wish'
 import { sleep } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import type { Position } from '@/host/location'
@@ -23,8 +22,6 @@ import {
   createShippingAddress,
   getShippingAddress,
   listShippingAddresses,
-  setDefaultShippingAddress,
-  updateShippingAddress,
   type Address,
   type AddressSaveRequest,
 } from '@/shared/address/address'
@@ -35,8 +32,9 @@ import {
   buildAddressSaveRequest,
   detailOfPlace,
   emptyAddress,
-  isSamePlaceAndReceiver,
+  isSameAddress,
 } from './addressForm'
+import { changeAddress, findAddress, makeDefault } from './addressWrites'
 import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
 
 const LEAVE_AFTER = 1500
@@ -52,10 +50,21 @@ function positionOf({ lng, lat }: Address): Position | undefined {
 export function useAddressEdit() {
   const user = useUserStore()
   const opener = openerChannel()
-  const { isOnTop, later } = useOwnPage()
+  const page = useOwnPage()
+  const { isOnTop, later } = page
   const { isReverseGeocoding, reverseGeocodeError, reverseGeocode } = useReverseGeocode()
 
-  const { form, isChanged, takeAnswer, resumeDraft } = useDraft(emptyAddress)
+  const wish = useWish<AddressSaveRequest, Address>({
+    send: createShippingAddress,
+    list: () => listShippingAddresses(quiet),
+    idOf: ({ addressId }) => addressId,
+    holds: isSameAddress,
+    // he may have deleted it meanwhile, on another phone
+    correct: async ({ addressId }, wanted, again) =>
+      (await findAddress(addressId)) ? changeAddress(addressId, wanted) : again(),
+    page,
+  })
+  const { form, isChanged, takeAnswer, resumeDraft } = useDraft(emptyAddress, { wish })
   const saving = ref(false)
   const regionText = computed(() => formatRegion(form.value))
 
@@ -104,6 +113,7 @@ export function useAddressEdit() {
     }
     resumeDraft(`address ${id}`)
     if (id) void load()
+    else wish.prepare(buildAddressSaveRequest(form.value))
   }
 
   onPageLoad(initializeAddressEdit)
@@ -147,36 +157,27 @@ export function useAddressEdit() {
 
   // --- saving
 
-  const intention = timedId('new_address')
-  let added: AddressSaveRequest | undefined
-
-  /** After a lost answer the address is looked for among those that were not there before, and then only changed. */
-  async function add(body: AddressSaveRequest): Promise<Address> {
-    const known = user.addressList.map(({ addressId }) => addressId)
-    const isNew = (one: Address) => !known.includes(one.addressId) && isSamePlaceAndReceiver(one, body)
-    const made = await sendOnce(intention, {
-      send() {
-        added = body
-        return createShippingAddress(body)
-      },
-      find: async () => (await listShippingAddresses(quiet)).find(isNew),
-    })
-    return added === body ? made : updateShippingAddress({ ...body, addressId: made.addressId })
+  async function send(): Promise<Address> {
+    const body = buildAddressSaveRequest(form.value)
+    const { addressId, lng, lat } = form.value
+    if (addressId) return changeAddress(addressId, body)
+    const made = await wish.make(body)
+    if (!made) throw new Error('保存失败')
+    return { ...made, ...addressTexts(form.value), lng, lat } // it may have been made before he corrected it
   }
 
   async function save() {
     const problem = addressProblem(form.value)
     if (problem) return toast({ title: problem })
     Object.assign(form.value, addressTexts(form.value))
-    const body = buildAddressSaveRequest(form.value)
     const isDefault = form.value.isDefault === 1
     const takeDefault = defaultAddressTaker()
     const isSameBuyer = sameBuyer()
 
-    let saved = await (body.addressId ? updateShippingAddress(body) : add(body))
+    let saved = await send()
     form.value.addressId = saved.addressId // should a later step fail, the next try changes this address
     if (isDefault) {
-      if (saved.isDefault !== 1) await setDefaultShippingAddress(saved.addressId)
+      if (saved.isDefault !== 1) await makeDefault(saved.addressId)
       saved = await confirmDefaultAddress(saved, 'AddressEdit')
     }
     if (!isSameBuyer()) return

@@ -1,6 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { USER_PAGE } from '@/base/pagePath'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { useUserPage } from './useUserPage'
@@ -125,11 +127,44 @@ test('a refused profile can be mended and saved again', async () => {
   await result.handleSave()
   await rename(result, '小禾')
   await result.handleSave()
-  expect([texts, result.form.value.nickname]).toEqual([['请输入昵称', '昵称含有敏感词', '昵称含有敏感词'], '小禾'])
+  expect([texts, result.form.value.nickname]).toEqual([['请输入昵称', '昵称含有敏感词'], '小禾'])
 
   answers.update = () => null
   await result.handleSave()
   expect(texts.slice(-1)).toEqual(['保存成功'])
+})
+
+test('a profile that has arrived is saved, whether or not an answer comes', async () => {
+  const lost = () => Promise.reject({ errMsg: 'request:fail' })
+  const save = async (name: string) => {
+    const { result } = inPage(useUserProfileEdit)
+    await settle()
+    await rename(result, name)
+    return result.handleSave
+  }
+  const answerLost = await save('小禾')
+  answers.update = lost
+  answers.context = () => ({ ...profile, nickname: '小禾' })
+  await answerLost()
+  answers.update = () => null
+  const readingFailed = await save('小麦')
+  answers.context = lost
+  await readingFailed()
+  expect(texts.filter((text) => text.includes('保存'))).toEqual(['保存成功', '保存成功'])
+})
+
+test('a slow answer from before a change is asked for anew', async () => {
+  const { ask, give } = held()
+  answers.home = ask
+  const { emit, result } = inPage(useUserPage)
+  await settle()
+  invalidatePageRefresh(USER_PAGE)
+  emit('show')
+  await settle()
+  give({ nickname: '张小禾' })
+  give({ nickname: '小禾' })
+  await settle()
+  expect(result.name.value).toBe('小禾')
 })
 
 test.each([

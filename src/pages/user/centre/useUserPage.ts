@@ -67,8 +67,9 @@ export function useUserPage() {
   onPageShow(async () => {
     consumeTabBarEntry()
     if (!gate.shouldRefreshPage()) return
-    const isFresh = await fetchProfile().catch(() => false) // the next show tries again
-    if (isFresh) gate.markPageRefreshed()
+    const { isChanged, markRefreshed } = gate.startRefresh()
+    const isFresh = await fetchProfile({ isChanged }).catch(() => false) // the next show tries again
+    if (isFresh) markRefreshed()
   })
 
   const avatarLoadFailed = ref(false)

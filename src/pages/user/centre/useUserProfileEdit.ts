@@ -9,6 +9,8 @@ import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { chooseImageWithPermission, isCancelledOrGuarded } from '@/base/permission'
+import { quiet } from '@/base/request/request'
+import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showError, showFailure } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { now } from '@/host/clock'
@@ -29,6 +31,16 @@ const editable = ({ nickname, avatar, gender, birthday }: Partial<ProfileUpdateR
   gender: gender ?? 0,
   birthday: birthday ?? '',
 })
+
+async function changeProfile(wanted: ProfileUpdateRequest): Promise<void> {
+  const to = JSON.stringify(wanted)
+  await sendChange({
+    of: 'profile',
+    to,
+    send: () => updateBuyerProfile(wanted),
+    isDone: async () => JSON.stringify(editable(await getBuyerProfileContext(quiet))) === to,
+  })
+}
 
 /** The picker's first choice; a day that the month lacks gives way to its last. */
 function birthdayToShow(birthday: string): string {
@@ -119,10 +131,12 @@ export function useUserProfileEdit() {
       return false
     }
     saving.value = true
-    await updateBuyerProfile(form.value)
+    await changeProfile(editable(form.value))
     invalidatePageRefresh(USER_PAGE)
     if (!isOnTop()) void fetchProfile({ isChanged: true }).catch(() => {}) // the buyer is back on a page that shows it
-    await refreshBuyerContext()
+    await refreshBuyerContext().catch((failure: unknown) =>
+      log('warn', '[useUserProfileEdit] 保存后刷新资料失败:', failure),
+    )
     return true
   }
 

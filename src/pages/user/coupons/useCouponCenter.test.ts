@@ -63,7 +63,8 @@ test('when the answer to a claim is lost, the coupons that the buyer holds tell'
   backend.answers.findByPage = () => ({ list: Array(held).fill({ id: '1', couponId: '5' }), total: held })
   await claim(coupon)
   expect(claimedIds.has('5')).toBe(false)
-  held = 3 // it arrived late
+  held = 3 // it arrived late, and there are no more
+  backend.answers.claim = () => new Error('已领完')
   await claim(coupon)
-  expect([claimedIds.has('5'), countOf('/claim'), backend.toasts.slice(-1)]).toEqual([true, 1, ['领取成功']])
+  expect([claimedIds.has('5'), countOf('/claim'), backend.toasts.slice(-1)]).toEqual([true, 2, ['领取成功']])
 })

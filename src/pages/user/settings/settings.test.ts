@@ -64,7 +64,7 @@ test('only the number 1 lets an account be closed', async () => {
   expect([isEligible.value, canSendCode.value]).toEqual([false, false])
 })
 
-test('an account whose closing was not answered is asked for, not closed again', async () => {
+test('nobody is told that an account is closed when only its login has ended', async () => {
   backend.answers.check = () => ({ cancellable: 1, blockers: [] })
   backend.answers.confirm = lost
   const { smsCode, sendCode, confirm, canConfirm } = await openCancellation()
@@ -75,7 +75,11 @@ test('an account whose closing was not answered is asked for, not closed again',
   await confirm()
   expect([backend.toasts.at(-1), isSessionValid()]).toEqual(['网络连接失败，请检查网络', true])
 
-  backend.answers.check = loginGone // it arrived all the same
+  backend.answers.confirm = backend.answers.check = loginGone
   await confirm()
-  expect([countOf('/confirm'), backend.toasts.at(-1), isSessionValid()]).toEqual([1, '账户已注销', false])
+  expect([countOf('/confirm'), backend.toasts.at(-1), isSessionValid()]).toEqual([
+    2,
+    '注销结果未知，请重新登录查看',
+    false,
+  ])
 })

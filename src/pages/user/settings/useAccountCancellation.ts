@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
-import { sendOnce } from '@/base/request/sendOnce'
+import { UnansweredError } from '@/base/request/request'
 import { isSmsCode } from '@/base/validation'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
@@ -18,6 +18,8 @@ import { useSmsCountdown } from '@/shared/account/useSmsCountdown'
 const DANGER = '#d92d20'
 const CODE_COOLDOWN = 60
 const FAREWELL = 1200
+/** ms to read what nobody knows */
+const UNKNOWN_FAREWELL = 3000
 
 const reasons: [pattern: RegExp, text: string][] = [
   [/ORDER/i, '仍有未完成订单'],
@@ -32,16 +34,9 @@ export function blockerMessage(blockers: readonly string[]): string {
   return `当前暂不能注销：${found.map(([, text]) => text).join('、')}。`
 }
 
-/** A closed account has no login any more. */
-async function findClosed(): Promise<true | undefined> {
-  try {
-    await checkAccountCancellation({ promptsLogin: false })
-    return undefined
-  } catch (failure) {
-    if (isHandledAuthError(failure)) return true
-    throw failure
-  }
-}
+/** The login goes with its account. It may also have ended by itself, so this proves no closing. */
+const isLoginGone = (): Promise<boolean> =>
+  checkAccountCancellation({ promptsLogin: false, needToast: false }).then(() => false, isHandledAuthError)
 
 /** Closes the buyer's account for good: after a check, a code by SMS and two questions. */
 export function useAccountCancellation() {
@@ -71,12 +66,12 @@ export function useAccountCancellation() {
   const hasSentCode = ref(false)
   const isSendingCode = ref(false)
   const isConfirming = ref(false)
-  const isClosed = ref(false)
+  const isOver = ref(false)
   const canSendCode = computed(
-    () => isEligible.value && !isChecking.value && !isSendingCode.value && !smsCountdown.value && !isClosed.value,
+    () => isEligible.value && !isChecking.value && !isSendingCode.value && !smsCountdown.value && !isOver.value,
   )
   const canConfirm = computed(
-    () => isEligible.value && hasSentCode.value && isSmsCode(smsCode.value) && !isConfirming.value && !isClosed.value,
+    () => isEligible.value && hasSentCode.value && isSmsCode(smsCode.value) && !isConfirming.value && !isOver.value,
   )
 
   /** The button stays locked while the buyer is being asked. */
@@ -102,6 +97,24 @@ export function useAccountCancellation() {
     }
   }
 
+  function leave(title: string, icon: 'success' | 'none', duration: number): void {
+    isOver.value = true
+    logout({ title, icon, duration })
+  }
+
+  let isUnanswered = false
+  async function close(): Promise<void> {
+    try {
+      await confirmAccountCancellation(smsCode.value, { promptsLogin: !isUnanswered })
+      leave('账户已注销', 'success', FAREWELL)
+    } catch (failure) {
+      isUnanswered ||= failure instanceof UnansweredError
+      const isGone = isUnanswered && (isHandledAuthError(failure) || (await isLoginGone()))
+      if (!isGone) throw failure
+      leave('注销结果未知，请重新登录查看', 'none', UNKNOWN_FAREWELL)
+    }
+  }
+
   async function confirm(): Promise<void> {
     if (!canConfirm.value) return
     isConfirming.value = true
@@ -113,12 +126,7 @@ export function useAccountCancellation() {
         confirmColor: DANGER,
       })
       if (!answer.confirm) return
-      await sendOnce<unknown>('account cancellation', {
-        send: () => confirmAccountCancellation(smsCode.value),
-        find: findClosed,
-      })
-      isClosed.value = true
-      logout({ title: '账户已注销', icon: 'success', duration: FAREWELL })
+      await close()
     } catch (failure) {
       log('warn', '[account-cancellation] 确认注销失败:', failure)
     } finally {
