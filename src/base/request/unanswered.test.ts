@@ -20,8 +20,16 @@ let isFull: boolean
 beforeEach(() => {
   isFull = false
   const storage = memoryStorage()
+  const tab = memoryStorage()
   replaceHost({
     log: { log: () => {} },
+    kit: {
+      tabStorage: {
+        get: (key) => (tab.content.get(key) as string | undefined) ?? null,
+        set: tab.setItem,
+        remove: tab.removeItem,
+      },
+    },
     storage: {
       ...storage,
       setItem(key, value) {
@@ -53,7 +61,10 @@ test('a full storage hides nothing: what it still holds is older than what the a
   isFull = true
   records.keep({ id: 'd', at: 2 })
   records.forget('b')
-  expect(idsOf(records)).toEqual(['d', 'c'])
+  expect([idsOf(records), idsOf(openApp())]).toEqual([
+    ['d', 'c'],
+    ['d', 'c'],
+  ])
   isFull = false
   records.keep({ id: 'e', at: 3 })
   expect([idsOf(records), idsOf(openApp())]).toEqual([
