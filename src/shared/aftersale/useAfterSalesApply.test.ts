@@ -138,11 +138,9 @@ it('tells what stands there when the buyer has corrected it', async () => {
   await fill(apply)
   fates = ['lost', 'dropped']
   await apply.submit()
-  apply.goBack()
-  apply.goBack()
-  apply.increaseSelectedItemQuantity(item('a'))
-  apply.goToReasonStep()
-  await apply.goToConfirmStep()
+  apply.initialize(orderOf([item('a')]), 'REFUND_ONLY') // he has closed the sheet in between
+  await fill(apply)
+  apply.form.value.reasonDesc = '少了一袋'
   expect([(await apply.submit())?.aftersaleId, cases.length]).toEqual(['case 1', 1])
   expect(said.slice(1)).toEqual(['该商品已提交过售后申请，请核对'])
 })

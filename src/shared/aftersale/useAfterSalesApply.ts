@@ -47,8 +47,9 @@ function isSelectable(items: readonly OrderItem[]): boolean {
 export function useAfterSalesApply() {
   const evidence = usePrivateImageUploads({ maxCount: MAX_EVIDENCE, scene: 'aftersales', noun: '凭证' })
   const page = useOwnPage()
-  /** of the sheet as it was opened */
+  /** Outlives a sheet that was closed without an answer: opened anew for the same order it is still the same wish. */
   let wish = useCaseWish(page)
+  let wishedFor = ''
   const { form, takeAnswer, resumeDraft, endDraft } = useDraft(nothingAsked, {
     pictures: [evidence],
     wish: { held: () => wish.held(), resume: (held) => wish.resume(held) },
@@ -208,7 +209,6 @@ export function useAfterSalesApply() {
     eligibleItems.value = []
     form.value = { ...nothingAsked }
     takeAnswer(nothingAsked)
-    wish = useCaseWish(page)
     reasons.value = []
     refundAmount.value = 0
     for (const flag of [reasonsLoading, reasonsError, calculatingRefundAmount, submitting]) flag.value = false
@@ -229,6 +229,8 @@ export function useAfterSalesApply() {
     if (!items.length) return refuse('当前订单暂无可售后商品')
     subOrderId.value = order.subOrderId
     eligibleItems.value = items
+    if (wishedFor !== order.subOrderId || !wish.held()) wish = useCaseWish(page)
+    wishedFor = order.subOrderId
     takeAnswer({ aftersaleType: initialType })
     resumeDraft(`aftersale of ${order.subOrderId}`)
     return true
