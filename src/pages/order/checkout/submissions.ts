@@ -2,7 +2,7 @@ import { unansweredRecords } from '@/base/request/unanswered'
 import { ORDER_SUBMISSIONS_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { onAppHide } from '@/host/appLife'
-import { after, now } from '@/host/clock'
+import { after, now, steadyNow } from '@/host/clock'
 import { modal } from '@/host/ui'
 import { showOrders } from '@/shared/order/showOrders'
 
@@ -27,7 +27,14 @@ const submissions = unansweredRecords<KeptSubmission>({
 /** ms: later, who buys the same wants it again */
 const REMEMBERED_FOR = 1_800_000
 
-const unheard = () => submissions.all().filter(({ sentAt }) => now() - sentAt < REMEMBERED_FOR)
+/** When those of this start were sent, on the clock that no correction moves. */
+const sentHere = new Map<string, number>()
+
+function ageOf({ id, sentAt }: KeptSubmission): number {
+  const here = sentHere.get(id)
+  return here === undefined ? now() - sentAt : steadyNow() - here
+}
+const unheard = () => submissions.all().filter((one) => ageOf(one) < REMEMBERED_FOR)
 
 /** Before an order is sent, and sent again. */
 export function rememberSubmission(submission: Submission) {
@@ -35,6 +42,7 @@ export function rememberSubmission(submission: Submission) {
   const earlier = unheard().find((one) => one.id === id)
   const sent = { ...submission, sentAt: now() }
   submissions.keep(sent)
+  sentHere.set(id, steadyNow())
   return {
     /** This try made no order; an earlier one that nobody has answered may have. */
     refused: () => (earlier ? submissions.keep(earlier) : submissions.forget(id)),

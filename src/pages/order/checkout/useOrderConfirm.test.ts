@@ -408,6 +408,24 @@ describe('the order', () => {
     expect(said[0]).toBe(perhaps)
   })
 
+  test.each([
+    ['a minute', 60_000, 0, perhaps],
+    ['a minute in which the phone corrected its clock', 60_000, 10_800_000, perhaps],
+    ['half an hour', 1_800_000, 0, '下单成功'],
+  ])('without an answer is asked about after %s: %d ms, %d ms ahead', async (_, ms, ahead, answer) => {
+    const mended = { ...server }
+    server.submitOrder = () => Promise.reject(new Error('timeout'))
+    const { result, close } = await openConfirmation()
+    await result.handleSubmit()
+    close()
+    await vi.advanceTimersByTimeAsync(ms)
+    vi.setSystemTime(Date.now() + ahead)
+    server = mended
+    said = []
+    await (await openConfirmation()).result.handleSubmit()
+    expect(said[0]).toBe(answer)
+  })
+
   test('that is answered when another buyer has logged in is told to nobody, and stops no order of his', async () => {
     const answer = slow('submitOrder')
     const { result } = await openConfirmation()
