@@ -1,14 +1,12 @@
-import { Capacitor, registerPlugin } from '@capacitor/core'
+import { Capacitor } from '@capacitor/core'
 import { after } from '../clock'
+import { exactText } from '../exactText'
 import type { PhoneRequest } from './bridge'
 
 interface TextAnswer {
   status: number
   text: string
 }
-
-/** The app's only native code: `scripts/phone/native/`. */
-const exactText = registerPlugin<{ request(o: PhoneRequest): Promise<TextAnswer> }>('ExactText')
 
 let files = 0
 
