@@ -7,6 +7,17 @@ test('the app opens on its home page without an error', async () => {
   expect(errors).toEqual([])
 })
 
+test('an engine that is too old for the app says what to update', async () => {
+  const { page } = await openRoad()
+  await page.addInitScript(() => {
+    const userAgent = 'Mozilla/5.0 (Linux; Android 9; wv) Version/4.0 Chrome/86.0.4240.99 Mobile'
+    Object.defineProperty(Navigator.prototype, 'userAgent', { get: () => userAgent })
+  })
+  await page.route('**/assets/*.js', (route) => route.fulfill({ contentType: 'text/javascript', body: 'a ??? b' }))
+  await page.reload()
+  await page.getByText('Android System WebView').waitFor()
+})
+
 test('what the home page shows first is asked for once, and only where the app opens there', async () => {
   const { page, open } = await openRoad()
   const asked: string[] = []
