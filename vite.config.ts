@@ -6,6 +6,7 @@ import { contentPolicy } from './scripts/contentPolicy.ts'
 import { embeddedPages } from './scripts/embeddedPages.ts'
 import { inlineStyles } from './scripts/inlineStyles.ts'
 import { logPlaces } from './scripts/logPlaces.ts'
+import { sandboxPages } from './scripts/phone/sandbox/pages.ts'
 import { rpx } from './scripts/rpx.ts'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
@@ -20,6 +21,7 @@ export default defineConfig({
     vue({ features: { optionsAPI: false } }),
     embeddedPages(),
     contentPolicy(),
+    sandboxPages(),
     logPlaces,
     inlineStyles,
     compileWhole,

@@ -1,1 +1,1 @@
-export function buildApp(options?: { isRelease?: boolean; folder?: string }): Promise<void>
+export function buildApp(options?: { isRelease?: boolean; folder?: string; mode?: string }): Promise<void>

@@ -6,14 +6,18 @@ import { ensureInstalled, root } from './install.mjs'
  * Makes the app package. Tests and benchmarks call it too, and theirs must be the app that ships, but for its addresses:
  * only a release takes the company's own from `.env.production.local`.
  */
-export async function buildApp({ isRelease = false, folder = `${root}dist` } = {}) {
+export async function buildApp({
+  isRelease = false,
+  folder = `${root}dist`,
+  mode = isRelease ? 'production' : 'sandbox',
+} = {}) {
   const { build } = await import('vite')
   const caller = process.env.NODE_ENV
   process.env.NODE_ENV = 'production'
   try {
     await build({
       configFile: `${root}vite.config.ts`,
-      mode: isRelease ? 'production' : 'sandbox',
+      mode,
       build: { outDir: folder },
       logLevel: 'warn',
     })

@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { loadEnv, type Plugin } from 'vite'
+import { SANDBOX_MODE, sandboxAddress } from './phone/sandbox/pages.ts'
 
 type Policy = Record<string, string[]>
 
@@ -60,12 +61,21 @@ const mapPolicy = (maps: string[]): Policy => ({
   ...never,
 })
 
-/** Written after the character set, which has to come first, and before anything that loads. */
-const addTo = (html: string, policy: Policy) =>
-  html.replace(
-    /<meta charset="UTF-8" \/>/i,
-    (charset) => `${charset}\n    <meta http-equiv="Content-Security-Policy" content="${write(policy)}" />`,
+/** In an emulator the sandbox has one plain address for all the https ones. */
+const withSandbox = (policy: Policy): Policy =>
+  Object.fromEntries(
+    Object.entries(policy).map(([kind, sources]) => [
+      kind,
+      sources.some((source) => source.startsWith('https:')) ? [...sources, sandboxAddress] : sources,
+    ]),
   )
+
+/** Written after the character set, which has to come first, and before anything that loads. */
+const addTo = (html: string, policy: Policy, mode: string) =>
+  html.replace(/<meta charset="UTF-8" \/>/i, (charset) => {
+    const content = write(mode === SANDBOX_MODE ? withSandbox(policy) : policy)
+    return `${charset}\n    <meta http-equiv="Content-Security-Policy" content="${content}" />`
+  })
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 
@@ -82,7 +92,7 @@ function readHosts(mode: string) {
 }
 
 /** For the documents of the map pages, which no build touches. */
-export const withMapPolicy = (html: string, mode: string): string => addTo(html, mapPolicy(readHosts(mode).maps))
+export const withMapPolicy = (html: string, mode: string): string => addTo(html, mapPolicy(readHosts(mode).maps), mode)
 
 /** Gives the app's document and the chat's their policy. */
 export function contentPolicy(): Plugin {
@@ -93,8 +103,8 @@ export function contentPolicy(): Plugin {
       mode = config.mode
     },
     transformIndexHtml(html, { path, server }) {
-      if (path === '/index.html') return addTo(html, appPolicy(readHosts(mode).platform))
-      return path.startsWith('/hybrid/html/') ? addTo(html, chatPolicy(server !== undefined)) : html
+      if (path === '/index.html') return addTo(html, appPolicy(readHosts(mode).platform), mode)
+      return path.startsWith('/hybrid/html/') ? addTo(html, chatPolicy(server !== undefined), mode) : html
     },
   }
 }

@@ -5,6 +5,7 @@ import { build, type InlineConfig, type Plugin } from 'vite'
 import { compileWhole } from './compileWhole.ts'
 import { contentPolicy, withMapPolicy } from './contentPolicy.ts'
 import { logPlaces } from './logPlaces.ts'
+import { sandboxPages } from './phone/sandbox/pages.ts'
 import { rpx } from './rpx.ts'
 
 const src = fileURLToPath(new URL('../src/', import.meta.url))
@@ -102,7 +103,7 @@ export function embeddedPages(): Plugin {
         const parts = await buildApart(
           mode,
           options,
-          [vue({ features: { optionsAPI: false } }), contentPolicy(), compileWhole].flat(),
+          [vue({ features: { optionsAPI: false } }), contentPolicy(), sandboxPages(), compileWhole].flat(),
         )
         for (const part of parts) {
           const source = part.type === 'chunk' ? part.code : part.source

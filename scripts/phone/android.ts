@@ -4,6 +4,7 @@ import { otherApps, returnAddress, rights } from './declarations.ts'
 import { edit, write } from './edit.ts'
 import { mark, markColour, pageColour, roundedSquare } from './pictures.ts'
 import type { Release } from './release.ts'
+import { SANDBOX_NAME, sandboxAddress } from './sandbox/pages.ts'
 
 const lines = (list: string[]) => list.join('\n    ')
 
@@ -42,8 +43,29 @@ ${paths.map(([colour, path]) => `        <path android:fillColor="${colour}" and
 </vector>`)
 }
 
+/** Android installs a test build only from the developer's machine, and no shop takes it. */
+function makeTestBuild(main: string): void {
+  edit(`${main}/AndroidManifest.xml`, [
+    [
+      '<application',
+      `<application
+        android:testOnly="true"
+        android:networkSecurityConfig="@xml/network_security_config"`,
+    ],
+  ])
+  const { hostname } = new URL(sandboxAddress)
+  const domain = `<domain includeSubdomains="false">${hostname}</domain>`
+  write(
+    `${main}/res/xml/network_security_config.xml`,
+    xml(
+      `<network-security-config>\n    <domain-config cleartextTrafficPermitted="true">${domain}</domain-config>\n</network-security-config>`,
+    ),
+  )
+  edit(`${main}/res/values/strings.xml`, [['>酥禾仓<', `>${SANDBOX_NAME}<`]])
+}
+
 /** From Capacitor's template to this app. */
-export function finishAndroid(folder: string, { version, build }: Release): void {
+export function finishAndroid(folder: string, { version, build, isSandbox }: Release): void {
   const main = `${folder}/app/src/main`
   edit(`${main}/AndroidManifest.xml`, [
     [
@@ -63,6 +85,7 @@ export function finishAndroid(folder: string, { version, build }: Release): void
       `<data-extraction-rules>\n    <cloud-backup>${everything}</cloud-backup>\n    <device-transfer>${everything}</device-transfer>\n</data-extraction-rules>`,
     ),
   )
+  if (isSandbox) makeTestBuild(main)
   edit(`${folder}/app/build.gradle`, [
     ['versionCode 1', `versionCode ${build}`],
     ['versionName "1.0"', `versionName "${version}"`],
@@ -91,6 +114,11 @@ export function finishAndroid(folder: string, { version, build }: Release): void
   }
   edit(`${main}/res/values/ic_launcher_background.xml`, [['#FFFFFF', markColour]])
   edit(`${main}/res/values/styles.xml`, [
+    [
+      // the app's own pages would be inverted, and words vanish
+      'Theme.AppCompat.DayNight.NoActionBar">',
+      'Theme.AppCompat.Light.NoActionBar">\n        <item name="android:forceDarkAllowed">false</item>',
+    ],
     [
       '<item name="android:background">@drawable/splash</item>',
       `<item name="windowSplashScreenBackground">${pageColour}</item>

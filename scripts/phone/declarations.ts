@@ -42,6 +42,30 @@ export const rights: Right[] = [
   },
 ]
 
+/** Rights that the plugins' Android sources name for what this app never does with them. Declared, they would be asked for. */
+export const unusedRights = [
+  {
+    plugin: '@capacitor/file-transfer',
+    reason: 'on Android the app downloads and sends with its own plugin',
+    names: ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE'],
+  },
+  {
+    plugin: '@capacitor/filesystem',
+    reason: 'on Android the app writes into its own folders alone, and the buyer hands out others one by one',
+    names: ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE'],
+  },
+  {
+    plugin: '@capacitor/camera',
+    reason: 'photos from the camera are not kept in the album; declared, these would be asked for before any picture',
+    names: ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE'],
+  },
+  {
+    plugin: '@capacitor-community/media',
+    reason: "pictures go into an album of the app's own; only its gallery mode reads others",
+    names: ['READ_EXTERNAL_STORAGE', 'WRITE_EXTERNAL_STORAGE', 'READ_MEDIA_IMAGES', 'READ_MEDIA_VIDEO'],
+  },
+]
+
 /** Phones tell an app about others only when it names them here. */
 export const otherApps = [
   { usedBy: 'the Alipay cashier', androidPackage: 'com.eg.android.AlipayGphone', iosSchemes: ['alipays'] },
@@ -61,11 +85,24 @@ export const guardedFunctions = [
   { usedBy: 'opening documents', kind: 'NSPrivacyAccessedAPICategoryFileTimestamp', reasons: ['C617.1'] },
 ]
 
-/** What the platform learns of a buyer, in the words of Apple's privacy manifest. */
+/** What the platform learns of a buyer, and what for, in the words of Apple's privacy manifest. */
 export const collectedData = [
-  { usedBy: 'login, addresses, invoices', kinds: ['Name', 'PhoneNumber', 'EmailAddress', 'PhysicalAddress', 'UserID'] },
-  { usedBy: 'orders, ledger, invoices', kinds: ['PurchaseHistory', 'OtherFinancialInfo'] },
-  { usedBy: 'claims, reviews, chat', kinds: ['PhotosorVideos', 'CustomerSupport', 'OtherUserContent'] },
-  { usedBy: 'the place of a delivery', kinds: ['PreciseLocation'] },
-  { usedBy: 'analytics, with consent', kinds: ['ProductInteraction', 'SearchHistory'], isAnalytics: true },
+  {
+    usedBy: 'login, addresses, invoices',
+    kinds: ['Name', 'PhoneNumber', 'EmailAddress', 'PhysicalAddress'],
+    purposes: ['AppFunctionality'],
+  },
+  {
+    usedBy: 'login and orders; analytics, with consent, names both',
+    kinds: ['UserID', 'PurchaseHistory'],
+    purposes: ['AppFunctionality', 'Analytics'],
+  },
+  { usedBy: 'ledger, invoices', kinds: ['OtherFinancialInfo'], purposes: ['AppFunctionality'] },
+  {
+    usedBy: 'claims, reviews, chat',
+    kinds: ['PhotosorVideos', 'CustomerSupport', 'OtherUserContent'],
+    purposes: ['AppFunctionality'],
+  },
+  { usedBy: 'the place of a delivery', kinds: ['PreciseLocation'], purposes: ['AppFunctionality'] },
+  { usedBy: 'analytics, with consent', kinds: ['ProductInteraction', 'SearchHistory'], purposes: ['Analytics'] },
 ]

@@ -1,11 +1,33 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { build, parse } from 'plist'
+import { build, parse, type PlistValue } from 'plist'
 import { root } from '../install.mjs'
 import { collectedData, guardedFunctions, otherApps, returnAddress, rights } from './declarations.ts'
 import { edit, write } from './edit.ts'
 import type { Release } from './release.ts'
+import { SANDBOX_NAME } from './sandbox/pages.ts'
 
-const reasons = rights.flatMap(({ ios = [], reason }) => ios.map((key) => [key, reason]))
+/** Plain http to the developer's machine, and to no other. */
+const sandboxInfo = {
+  CFBundleDisplayName: SANDBOX_NAME,
+  NSAppTransportSecurity: { NSAllowsLocalNetworking: true },
+}
+
+/** What the app adds to the template's `Info.plist`. */
+export const infoOf = ({ wechatAppId, isSandbox }: Release): Record<string, PlistValue> => ({
+  CFBundleDevelopmentRegion: 'zh-Hans', // the system's own buttons speak it too
+  UIUserInterfaceStyle: 'Light',
+  // both, or the phone's file app doesn't show what the buyer has saved
+  UIFileSharingEnabled: true,
+  LSSupportsOpeningDocumentsInPlace: true,
+  ...Object.fromEntries(rights.flatMap(({ ios = [], reason }) => ios.map((key) => [key, reason]))),
+  LSApplicationQueriesSchemes: otherApps.flatMap(({ iosSchemes }) => iosSchemes),
+  // WeChat comes back to the scheme that it knows the app by, or to the universal link
+  CFBundleURLTypes: [returnAddress.scheme, wechatAppId].map((scheme) => ({
+    CFBundleURLName: scheme,
+    CFBundleURLSchemes: [scheme],
+  })),
+  ...(isSandbox && sandboxInfo),
+})
 
 const privacy = {
   NSPrivacyTracking: false,
@@ -14,14 +36,12 @@ const privacy = {
     NSPrivacyAccessedAPIType: each.kind,
     NSPrivacyAccessedAPITypeReasons: each.reasons,
   })),
-  NSPrivacyCollectedDataTypes: collectedData.flatMap(({ kinds, isAnalytics }) =>
+  NSPrivacyCollectedDataTypes: collectedData.flatMap(({ kinds, purposes }) =>
     kinds.map((kind) => ({
       NSPrivacyCollectedDataType: `NSPrivacyCollectedDataType${kind}`,
       NSPrivacyCollectedDataTypeLinked: true,
       NSPrivacyCollectedDataTypeTracking: false,
-      NSPrivacyCollectedDataTypePurposes: [
-        `NSPrivacyCollectedDataTypePurpose${isAnalytics ? 'Analytics' : 'AppFunctionality'}`,
-      ],
+      NSPrivacyCollectedDataTypePurposes: purposes.map((purpose) => `NSPrivacyCollectedDataTypePurpose${purpose}`),
     })),
   ),
 }
@@ -40,23 +60,10 @@ function readTeam(folder: string): string {
 
 /** From Capacitor's template to this app. */
 export function finishIos(folder: string, release: Release, older: string): void {
-  const { version, build: number, wechatAppId, universalLink } = release
+  const { version, build: number, universalLink } = release
   const app = `${folder}/App/App`
-  const info = parse(readFileSync(`${app}/Info.plist`, 'utf8')) as Record<string, unknown>
-  write(
-    `${app}/Info.plist`,
-    build({
-      ...info,
-      CFBundleDevelopmentRegion: 'zh-Hans', // the system's own buttons speak it too
-      ...Object.fromEntries(reasons),
-      LSApplicationQueriesSchemes: otherApps.flatMap(({ iosSchemes }) => iosSchemes),
-      // WeChat comes back to the scheme that it knows the app by, or to the universal link
-      CFBundleURLTypes: [returnAddress.scheme, wechatAppId].map((scheme) => ({
-        CFBundleURLName: scheme,
-        CFBundleURLSchemes: [scheme],
-      })),
-    }),
-  )
+  const info = parse(readFileSync(`${app}/Info.plist`, 'utf8')) as Record<string, PlistValue>
+  write(`${app}/Info.plist`, build({ ...info, ...infoOf(release) }))
   write(`${app}/${privacyFile}`, build(privacy))
   write(
     `${app}/App.entitlements`,
@@ -77,6 +84,7 @@ export function finishIos(folder: string, release: Release, older: string): void
     [/(?<=\n)(?=\t+\w+ \/\* config\.xml in Resources \*\/,)/g, `				${COPY} /* ${privacyFile} in Resources */,\n`],
     ['developmentRegion = en;', 'developmentRegion = "zh-Hans";'],
     [/\ten,\n/g, '\t"zh-Hans",\n'],
+    ['TARGETED_DEVICE_FAMILY = "1,2";', 'TARGETED_DEVICE_FAMILY = 1;'], // an iPad shows it as a phone does
     ['CURRENT_PROJECT_VERSION = 1;', `CURRENT_PROJECT_VERSION = ${number};`],
     ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${version};`],
     [
@@ -84,6 +92,11 @@ export function finishIos(folder: string, release: Release, older: string): void
       'INFOPLIST_FILE = App/Info.plist;\n				CODE_SIGN_ENTITLEMENTS = App/App.entitlements;' + readTeam(older),
     ],
   ])
+
+  // only a simulator finds the sandbox there, and nothing that it runs can go to the shop
+  if (release.isSandbox) {
+    edit(settingsIn(folder), [['SDKROOT = iphoneos;', 'SDKROOT = iphoneos;\n				SUPPORTED_PLATFORMS = iphonesimulator;']])
+  }
 
   const assets = `${app}/Assets.xcassets`
   copyFileSync(`${root}scripts/phone/pictures/icon.png`, `${assets}/AppIcon.appiconset/AppIcon-512@2x.png`)

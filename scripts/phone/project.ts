@@ -1,42 +1,80 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, renameSync, rmSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { root } from '../install.mjs'
 import { finishAndroid } from './android.ts'
 import { finishIos } from './ios.ts'
-import type { Release } from './release.ts'
+import { readSettings, type Release } from './release.ts'
 
 export type Platform = 'android' | 'ios'
 const finish = { android: finishAndroid, ios: finishIos }
 
-/** Capacitor's command line wants a newer Node than everything else here, so npm brings both for this one call. */
-function addPlatform(folder: string, platform: Platform): void {
-  const tools = ['--package=node@24', '--package=@capacitor/cli@9']
-  const isWindows = process.platform === 'win32'
-  const { status, stdout, stderr } = spawnSync(
-    isWindows ? 'npm.cmd' : 'npm',
-    ['exec', '--yes', ...tools, '--', 'cap', 'add', platform],
-    { cwd: folder, encoding: 'utf8', env: { ...process.env, CI: '1' }, shell: isWindows },
-  )
-  if (status !== 0) throw new Error(`Capacitor could not make the project:\n${stdout}${stderr}`)
+const { version } = JSON.parse(readFileSync(`${root}node_modules/@capacitor/android/package.json`, 'utf8')) as {
+  version: string
 }
 
 /**
- * Makes `android/` or `ios/` in a folder with the app package. An older project gives way to a new one, so nothing in it
- * is ever stale; when this fails, the older one stays.
+ * Capacitor's command line wants a newer Node than everything else here, so npm brings both for this one call. Its
+ * templates are those of the version that the app is built with: their texts are edited.
  */
-export function makeProject(platform: Platform, folder: string, release: Release): void {
+function capacitor(folder: string, command: 'add' | 'copy', platform: Platform): void {
+  const tools = ['--package=node@24', `--package=@capacitor/cli@${version}`]
+  const isWindows = process.platform === 'win32'
+  const { status, stdout, stderr } = spawnSync(
+    isWindows ? 'npm.cmd' : 'npm',
+    ['exec', '--yes', ...tools, '--', 'cap', command, platform],
+    { cwd: folder, encoding: 'utf8', env: { ...process.env, CI: '1' }, shell: isWindows },
+  )
+  if (status !== 0) throw new Error(`Capacitor could not ${command} ${platform}:\n${stdout}${stderr}`)
+}
+
+/** Stands for everything that a project is made from, but the app package. */
+function sourcesOf(platform: Platform, folder: string, release: Release): string {
+  const scripts = readdirSync(`${root}scripts/phone`, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !/\.test\.ts$/.test(entry.name))
+    .map((entry) => `${entry.parentPath}/${entry.name}`)
+    .sort()
+  const others = ['package-lock.json', 'capacitor.config.json', 'scripts/icons/common/brand/icon.svg']
+  // Capacitor writes paths into the packages for iOS, and their next installation undoes it
+  const packages =
+    platform === 'ios'
+      ? readdirSync(`${folder}/node_modules/@capacitor`)
+          .map((name) => `${folder}/node_modules/@capacitor/${name}/Package.swift`)
+          .filter((file) => existsSync(file))
+      : []
+  const hash = createHash('sha256').update(JSON.stringify([release, readSettings(release.isSandbox)]))
+  for (const file of [...others.map((name) => root + name), ...scripts, ...packages]) hash.update(readFileSync(file))
+  return hash.digest('hex')
+}
+
+/**
+ * Makes `android/` or `ios/` in a folder with the app package. Where only the package has changed, the project gets the
+ * new one. Any other project gives way to a new one, so nothing in it is ever stale; when this fails, the older one stays.
+ */
+export function makeProject(platform: Platform, folder: string, release: Release): 'made' | 'renewed' {
   const project = `${folder}/${platform}`
+  const mark = `${project}/.made-from`
+  const sources = sourcesOf(platform, folder, release)
+  if (existsSync(mark) && readFileSync(mark, 'utf8') === sources) {
+    rmSync(mark) // half a copy must not count
+    capacitor(folder, 'copy', platform)
+    writeFileSync(mark, sources)
+    return 'renewed'
+  }
   const older = `${project}.older`
   if (existsSync(project)) {
     rmSync(older, { recursive: true, force: true })
     renameSync(project, older)
   }
   try {
-    addPlatform(folder, platform)
+    capacitor(folder, 'add', platform)
     finish[platform](project, release, older)
+    writeFileSync(mark, sourcesOf(platform, folder, release))
     rmSync(older, { recursive: true, force: true })
   } catch (failure) {
     rmSync(project, { recursive: true, force: true })
     if (existsSync(older)) renameSync(older, project)
     throw failure
   }
+  return 'made'
 }

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { loadEnv } from 'vite'
 import { version } from '../../package.json'
 import { root } from '../install.mjs'
+import { SANDBOX_MODE } from './sandbox/pages.ts'
 
 /** What a phone's project takes from the version and the company's settings. */
 export interface Release {
@@ -9,22 +10,25 @@ export interface Release {
   build: number
   wechatAppId: string
   universalLink: string
+  /** for an emulator beside the sandbox, and never for a shop */
+  isSandbox: boolean
 }
 
 /** Values of `.env` that only the sandbox knows. */
 const isOfSandbox = (value: string) => /\bsandbox\.test\b/.test(value) || value === 'wx0000000000000001'
 
-const readSettings = () => loadEnv('production', root, ['VITE_', 'PLATFORM_'])
+export const readSettings = (isSandbox = false) =>
+  loadEnv(isSandbox ? SANDBOX_MODE : 'production', root, ['VITE_', 'PLATFORM_'])
 
 /** Settings that a release must not be built with. */
 export const unsetAddresses = (): string[] =>
   Object.entries(readSettings()).flatMap(([name, value]) => (isOfSandbox(value) ? name : []))
 
-export function readRelease(): Release {
-  const { VITE_WECHAT_APP_ID = '', VITE_WECHAT_UNIVERSAL_LINK = '' } = readSettings()
+export function readRelease(isSandbox = false): Release {
+  const { VITE_WECHAT_APP_ID = '', VITE_WECHAT_UNIVERSAL_LINK = '' } = readSettings(isSandbox)
   // the same number as the app's own for a browser: the server compares it with the newest
   const build = version.split('.').reduce((code, part) => code * 100 + Number(part), 0)
-  return { version, build, wechatAppId: VITE_WECHAT_APP_ID, universalLink: VITE_WECHAT_UNIVERSAL_LINK }
+  return { version, build, wechatAppId: VITE_WECHAT_APP_ID, universalLink: VITE_WECHAT_UNIVERSAL_LINK, isSandbox }
 }
 
 const LIMIT = 2_000_000

@@ -1,12 +1,23 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { extname } from 'node:path'
-import type { Browser, Frame, Page, Route } from 'playwright'
+import { chromium, type Browser, type Frame, type Page, type Route } from 'playwright'
+import { onTestFinished } from 'vitest'
+import { startSandbox } from '../../sandbox/serve'
+import { findChromium } from '../../scripts/chromium.mjs'
 import { root } from '../../scripts/install.mjs'
+import { sandboxAddress } from '../../scripts/phone/sandbox/pages'
 import { phoneScreen } from './phone'
 
-export type PhoneSystem = 'android' | 'ios'
+type PhoneSystem = 'android' | 'ios'
 type Right = 'granted' | 'denied' | 'prompt'
 type Options = Record<string, unknown>
+
+interface PhoneOptions {
+  /** Android's version: 28 for Android 9, 33 for 13 */
+  sdk?: number
+  /** folder of a package for emulators: nobody answers at the platform's https addresses then */
+  sandboxBuild?: string
+}
 
 /** Where the phone's web view finds the app package. iOS has a scheme of its own there, which Chromium can't. */
 const home = 'https://localhost'
@@ -80,6 +91,17 @@ function pluginHeaders(system: PhoneSystem) {
   })
 }
 
+/** The app's own plugin, in the words that Capacitor passes on. */
+const exactText = {
+  name: 'ExactText',
+  methods: [
+    { name: 'request', rtype: 'promise' },
+    { name: 'download', rtype: 'promise' },
+    { name: 'addListener' },
+    { name: 'removeListener' },
+  ],
+}
+
 /** Runs in the web view before the app's own scripts, as the phone's part of Capacitor puts them there. */
 function startScript(system: PhoneSystem): string {
   const bridge = {
@@ -88,7 +110,7 @@ function startScript(system: PhoneSystem): string {
   }[system]
   const headers = [
     ...pluginHeaders(system),
-    ...(system === 'android' ? [{ name: 'ExactText', methods: [{ name: 'request', rtype: 'promise' }] }] : []),
+    ...(system === 'android' ? [exactText] : []),
     { name: 'KelvWechatMiniapp', methods: [{ name: 'launchWechatMiniProgram', rtype: 'promise' }] },
   ]
   const toPhone = {
@@ -108,9 +130,14 @@ function startScript(system: PhoneSystem): string {
 
 /**
  * A phone as the app's web view sees it: the script through which the app speaks to it is Capacitor's own, and behind it
- * this answers as the plugins do.
- */
-export function nativePhone(system: PhoneSystem, browser: Browser, sandboxPort: number) {
+ * this answers as the plugins do. */
+function nativePhone(
+  system: PhoneSystem,
+  browser: Browser,
+  sandboxPort: number,
+  { sdk = 33, sandboxBuild = '' }: PhoneOptions,
+) {
+  const dist = sandboxBuild || `${root}dist`
   const preferences = new Map<string, string>()
   const rights: Record<'camera' | 'photos' | 'location', Right> = {
     camera: 'prompt',
@@ -119,15 +146,32 @@ export function nativePhone(system: PhoneSystem, browser: Browser, sandboxPort: 
   }
   /** what the app has opened, newest last */
   const opened: Options[] = []
-  const files = new Map<string, string>()
+  /** by their address on the phone */
+  const files = new Map<string, Buffer>()
   const listeners = new Map<string, string>()
   /** calls that no plugin here answers: the test shall know them */
   const unanswered: string[] = []
 
-  const sandbox = (url: string) => url.replace(/^https:\/\//, `http://127.0.0.1:${sandboxPort}/`)
+  const platform = sandboxBuild ? `${sandboxAddress}/` : 'https://'
+  const sandbox = (url: string) => {
+    if (!url.startsWith(platform)) throw new Error(`Nobody answers at ${url}`)
+    return url.replace(platform, `http://127.0.0.1:${sandboxPort}/`)
+  }
   const ask = (right: keyof typeof rights, code: string) => {
     if (rights[right] === 'prompt') rights[right] = 'denied' // the buyer refuses whatever a test has not allowed
     if (rights[right] === 'denied') throw new Refused(code, 'User denied access')
+  }
+
+  /** An answer that is no refusal becomes the file. */
+  async function load({ url, path }: Options): Promise<number> {
+    const answer = await fetch(sandbox(String(url)))
+    if (answer.ok) files.set(String(path), Buffer.from(await answer.arrayBuffer()))
+    return answer.status
+  }
+
+  /** Below Android 11 the plugin wants two rights that the app doesn't declare, wherever the file lies. */
+  function askForStorage() {
+    if (system === 'android' && sdk < 30) throw new Refused('OS-PLUG-FLTR-0006', 'user denied permission request.')
   }
 
   async function send(o: Options, body: string | FormData | undefined) {
@@ -185,15 +229,24 @@ export function nativePhone(system: PhoneSystem, browser: Browser, sandboxPort: 
       },
     },
     Filesystem: {
-      writeFile({ path, data }) {
-        files.set(`file:///cache/${String(path)}`, String(data))
+      mkdir: () => undefined,
+      getUri: ({ path }) => ({ uri: `file:///cache/${String(path)}` }),
+      writeFile({ path, data, encoding }) {
+        files.set(`file:///cache/${String(path)}`, Buffer.from(String(data), encoding ? 'utf8' : 'base64'))
         return { uri: `file:///cache/${String(path)}` }
       },
       deleteFile: ({ path }) => void files.delete(`file:///cache/${String(path)}`),
     },
     FileTransfer: {
+      async downloadFile(o) {
+        askForStorage()
+        const status = await load(o)
+        if (status >= 400) throw new Refused('OS-PLUG-FLTR-0010', 'HTTP error', { httpStatus: status })
+        return { path: o.path }
+      },
       async uploadFile(o) {
-        const { status, text, headers } = await send(o, files.get(String(o.path)))
+        askForStorage()
+        const { status, text, headers } = await send(o, files.get(String(o.path))?.toString())
         if (status >= 400) throw new Refused('OS-PLUG-FLTR-0010', 'HTTP error', { httpStatus: status, body: text })
         return { responseCode: String(status), response: text, headers }
       },
@@ -203,7 +256,9 @@ export function nativePhone(system: PhoneSystem, browser: Browser, sandboxPort: 
         const { status, text } = await send(o, o.body as string | undefined)
         return { status, text }
       },
+      download: async (o) => ({ status: await load(o) }),
     },
+    FileViewer: { openDocumentFromLocalPath: (o) => void opened.push(o) },
     Media: {
       getAlbumsPath: () => ({ path: '/albums' }),
       createAlbum: () => undefined,
@@ -257,8 +312,11 @@ export function nativePhone(system: PhoneSystem, browser: Browser, sandboxPort: 
   function serve(route: Route) {
     const { pathname, searchParams } = new URL(route.request().url())
     if (pathname.startsWith('/_capacitor_http_interceptor_')) return pass(route, searchParams.get('u') ?? '')
-    if (pathname.startsWith('/_capacitor_file_/')) return route.fulfill({ path: photo })
-    const file = `${root}dist${extname(pathname) ? decodeURI(pathname) : '/index.html'}`
+    if (pathname.startsWith('/_capacitor_file_/')) {
+      const kept = files.get(`file://${decodeURI(pathname).replace('/_capacitor_file_', '')}`)
+      return route.fulfill(kept ? { body: kept } : { path: photo })
+    }
+    const file = `${dist}${extname(pathname) ? decodeURI(pathname) : '/index.html'}`
     if (!existsSync(file)) return route.fulfill({ status: 404 })
     return route.fulfill({ body: readFileSync(file), contentType: types[extname(file)] ?? 'application/octet-stream' })
   }
@@ -274,7 +332,10 @@ export function nativePhone(system: PhoneSystem, browser: Browser, sandboxPort: 
     const context = await browser.newContext(phoneScreen)
     await context.exposeBinding('callPhone', (from, text: string) => onCall(from, text))
     await context.addInitScript(startScript(system))
-    await context.route(/^https:\/\/[^/]+\.sandbox\.test\//, (route) => pass(route, route.request().url()))
+    await context.route(/^https:\/\/[^/]+\.sandbox\.test\//, (route) =>
+      sandboxBuild ? route.abort() : pass(route, route.request().url()),
+    )
+    if (sandboxBuild) await context.route(`${platform}**`, (route) => pass(route, route.request().url()))
     await context.route(`${home}/**`, serve)
     const page = (running = await context.newPage())
     page.setDefaultTimeout(15_000)
@@ -296,6 +357,7 @@ export function nativePhone(system: PhoneSystem, browser: Browser, sandboxPort: 
     preferences,
     rights,
     opened,
+    files,
     unanswered,
     leave: () => show(false),
     /** The buyer returns by the address that the other app was given. */
@@ -304,4 +366,16 @@ export function nativePhone(system: PhoneSystem, browser: Browser, sandboxPort: 
       await tell('App.appUrlOpen', { url })
     },
   }
+}
+
+/** A phone with a sandbox of its own; both end with the test. */
+export async function newPhone(system: PhoneSystem, options: PhoneOptions = {}) {
+  const sandbox = await startSandbox()
+  onTestFinished(() => sandbox.close())
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: ['--disable-features=LocalNetworkAccessChecks'], // the chat's server is on this machine
+  })
+  onTestFinished(() => browser.close())
+  return { sandbox, phone: nativePhone(system, browser, sandbox.port, options) }
 }

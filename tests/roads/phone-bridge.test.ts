@@ -1,23 +1,34 @@
-import { chromium } from 'playwright'
-import { expect, onTestFinished, test } from 'vitest'
-import { startSandbox } from '../../sandbox/serve'
-import { findChromium } from '../../scripts/chromium.mjs'
-import { nativePhone } from './nativePhone'
-import { logIn } from './phone'
+import { expect, test } from 'vitest'
+import { newPhone } from './nativePhone'
+import { logIn, storedLogin } from './phone'
+import { loggedIn } from './road'
 
 const backFromCashier = 'kelvpay://router/'
 
 const patience = { timeout: 120_000 } // a long road, begun twice
 
+test.each([
+  ['Android 9', 'android', 28],
+  ['Android 13', 'android', 33],
+  ['iOS', 'ios', undefined],
+] as const)('%s: an invoice goes into a file that the phone opens', async (_, system, sdk) => {
+  const { phone, sandbox } = await newPhone(system, { sdk })
+  for (const { name, value } of storedLogin(await loggedIn(sandbox, 'demo'))) phone.preferences.set(name, value)
+  const page = await phone.start()
+  await page.getByText('跳过').tap()
+  await page.getByText('需要位置权限').waitFor()
+  await page.getByText('取消', { exact: true }).last().tap()
+  await page.getByText('我的', { exact: true }).last().tap()
+  await page.getByText('发票中心').tap()
+  await page.getByText('70.5%黑巧克力币').tap()
+  await page.getByText('点击预览发票').tap()
+  await expect.poll(() => phone.opened.map(({ path }) => path)).toEqual([expect.stringMatching(/\/invoice\.pdf$/)])
+  expect(phone.files.get(String(phone.opened[0]?.path))?.toString()).toContain('%PDF-')
+  expect(phone.unanswered).toEqual([])
+})
+
 test.each(['android', 'ios'] as const)('%s: from the login to a paid order and a chat', patience, async (system) => {
-  const sandbox = await startSandbox()
-  onTestFinished(() => sandbox.close())
-  const browser = await chromium.launch({
-    executablePath: findChromium(),
-    args: ['--disable-features=LocalNetworkAccessChecks'], // the chat's server is on this machine
-  })
-  onTestFinished(() => browser.close())
-  const phone = nativePhone(system, browser, sandbox.port)
+  const { phone, sandbox } = await newPhone(system)
 
   let page = await phone.start()
   await page.getByText('跳过').tap()

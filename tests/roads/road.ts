@@ -29,7 +29,7 @@ export interface Road {
 }
 
 /** "demo" is the buyer with all the seed data, "new" one without any; a phone number logs in with the code of every SMS. */
-async function logIn(sandbox: Sandbox, who: string): Promise<Buyer> {
+export async function loggedIn(sandbox: Sandbox, who: string): Promise<Buyer> {
   if (who === 'new') {
     const made = (await sandbox.control('buyer.create')) as { buyerId: string; phone: string; token: string }
     return { id: made.buyerId, phone: made.phone, token: made.token }
@@ -56,7 +56,7 @@ export async function openRoad(o: { buyer?: 'demo' | 'new' | (string & {}); star
   onTestFinished(() => sandbox.close())
   const served = await serveApp({ sandbox })
   onTestFinished(() => served.close())
-  const buyer = o.buyer ? await logIn(sandbox, o.buyer) : undefined
+  const buyer = o.buyer ? await loggedIn(sandbox, o.buyer) : undefined
 
   browser ??= chromium.launch({ executablePath: findChromium() })
   const context = await (
