@@ -54,7 +54,8 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
   function leftoverOf(conversationId: string): Leftover {
     const draft = drafts.get(conversationId) ?? ''
     const messages = outbox.of(conversationId).map(toUnsent)
-    const unmade = state.uploads.filter((one) => one.conversationId === conversationId).map(({ name }) => name)
+    const uploads = state.uploads.filter((one) => one.conversationId === conversationId)
+    const unmade = [...(lost.get(conversationId) ?? []), ...uploads.map(({ name }) => name)]
     const matched = messages.length ? outbox.matchedIds() : []
     return { buyerId, conversationId, draft, messages, matched, unmade }
   }
@@ -86,7 +87,7 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
     keep(): void {
       buyerId = manager.userId || buyerId
       const places = [...outbox.all(), ...state.uploads].map(({ conversationId }) => conversationId)
-      leave([...new Set([...places, ...drafts.keys()])].map(leftoverOf))
+      leave([...new Set([...places, ...drafts.keys(), ...lost.keys()])].map(leftoverOf))
     },
     /** The page is back as it was: it still has all in hand. */
     takeBack: (): void => leave([]),
@@ -104,10 +105,8 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
         conversationId,
         taken.flatMap(({ messages }) => messages),
       )
-      lost.set(
-        conversationId,
-        taken.flatMap(({ unmade }) => unmade),
-      )
+      const unmade = taken.flatMap((one) => one.unmade)
+      if (unmade.length) lost.set(conversationId, [...(lost.get(conversationId) ?? []), ...unmade])
     },
     clear(): void {
       drafts.clear()
