@@ -6,6 +6,8 @@ import { chatRouter } from './chatRouter'
 
 /** ms: most messages have arrived by then */
 const PATIENCE = 1000
+/** ms in which a second tap means the first step, and no other */
+const DOUBLE_TAP = 500
 
 /** The buyer wants to go while something is being sent, and has to say whether he waits for it. */
 export const isLeaveAsked = ref(false)
@@ -52,8 +54,13 @@ const isListBelow = () =>
 /** Whether a way back leads anywhere but out at once. */
 export const hasStepBack = computed(() => isLeaveAsked.value || isListBelow() || useChatStore().isSending.value)
 
+let isStepping = false
+
 /** Where "‹" leads, and the phone's own back key. */
 export function goBack(): void {
+  if (isStepping) return
+  isStepping = true
+  after(DOUBLE_TAP, () => (isStepping = false))
   if (isLeaveAsked.value) isLeaveAsked.value = false
   else if (isListBelow()) chatRouter.go('/conversations')
   else void leaveChat()
