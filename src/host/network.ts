@@ -23,3 +23,7 @@ export const onNetworkChange = seam('network.onNetworkChange', (fn: (state: Netw
   )
   return () => void listening.then((handle) => handle.remove())
 })
+
+/** The buyer has asked the browser to spare his data. Safari doesn't tell. */
+export const savesData = (): boolean =>
+  'connection' in navigator && (navigator.connection as { saveData?: boolean }).saveData === true

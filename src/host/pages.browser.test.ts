@@ -4,6 +4,7 @@ import { defineComponent, h, onMounted } from 'vue'
 import { nextTurn } from './clock'
 import { openLayer } from './layers'
 import * as host from './pages'
+import { pressBack } from './stack/systemBack'
 import { createHostApp, onAppHide, onAppLaunch, onAppShow, type RouteRecord } from './start'
 import { emitApp } from './testing'
 import { actionSheet } from './ui'
@@ -57,6 +58,10 @@ const Part = defineComponent(() => {
   return () => h('i')
 })
 
+let sendFile = () => {}
+const fileOnItsWay = new Promise<typeof ProbePage>((resolve) => (sendFile = () => resolve(ProbePage)))
+const fetchFlaky = vi.fn(async () => ProbePage)
+
 const page = (path: string, more: Partial<RouteRecord> = {}): RouteRecord => ({
   path,
   title: path,
@@ -69,6 +74,8 @@ const routes = [
   page('pages/detail'),
   page('pages/chat', { privateQuery: true }),
   page('pages/offline', { component: () => Promise.reject(new Error('no connection')) }),
+  page('pages/slow', { component: () => fileOnItsWay }),
+  page('pages/flaky', { component: () => fetchFlaky() }),
 ]
 const config = {
   name: '',
@@ -186,6 +193,38 @@ describe('navigation', () => {
     expect([seen(), stackNow(), address()]).toEqual([[], ['home'], '/pages/home?n=home'])
   })
 
+  it('waits for the file of a page outside the turn, and drops it when the buyer goes another way', async () => {
+    const ways = [
+      () => host.push({ url: '/pages/detail?n=b', duration: 0 }),
+      () => host.back({ duration: 0 }),
+      () => pressBack(() => note('app left')), // on the last page it only drops what is coming
+    ]
+    for (const goAnotherWay of ways) {
+      const coming = host.push({ url: '/pages/slow?n=slow' })
+      await expect.poll(() => document.querySelector('.notices')?.textContent).toContain('加载中...')
+      expect(await failure(host.push({ url: '/pages/slow?n=slow' }))).toBe('navigateTo:fail page locked')
+      await goAnotherWay()
+      expect(await coming).toEqual({ opened: false })
+    }
+    sendFile()
+    await new Promise<void>(nextTurn)
+    expect(stackNow()).toEqual(['home'])
+    expect(seen()).not.toContain('app left')
+  })
+
+  it('offers a page again whose file did not come, and gives its answer to the opener all the same', async () => {
+    fetchFlaky.mockRejectedValueOnce(new Error('no connection'))
+    const events = { closed: (name: string) => note(`heard ${name}`) }
+    const opening = host.push({ url: '/pages/flaky?n=late', events, duration: 0 })
+    expect(await failure(opening)).toBe('navigateTo:fail no connection')
+    const button = () => document.querySelector<HTMLElement>('.notices button')
+    await expect.poll(button).not.toBeNull()
+    button()?.click()
+    await expect.poll(stackNow).toEqual(['home', 'late'])
+    await host.back({ duration: 0 })
+    expect(seen()).toContain('heard late')
+  })
+
   it('asks interceptors at once and in order, and one that says no ends it without a failure', async () => {
     const remove = [
       host.addInterceptor('push', { before: ({ url }) => note(`first ${url}`), success: () => note('success') }),
@@ -241,14 +280,14 @@ describe('navigation', () => {
     await vi.waitFor(() => expect(tapped()).not.toBeNull())
   })
 
-  it('shows no query of a page whose query is secret, and never opens it again from the address', async () => {
+  it('shows no query of a page whose query is secret, and opens the page below from its address', async () => {
     await host.push({ url: '/pages/chat?n=chat&token=secret', duration: 0 })
     expect(address()).toBe('/pages/chat')
     expect(host.pages()[1]?.query.token).toBe('secret')
     await host.back({ duration: 0 })
     history.forward()
     await next('replace')
-    expect(host.pages().map(({ fullPath }) => fullPath)).toEqual(['pages/home'])
+    expect(host.pages().map(({ fullPath }) => fullPath)).toEqual(['pages/home?n=home'])
   })
 
   it('finds the way back past the links that were followed in a frame', async () => {
@@ -376,8 +415,9 @@ describe('200 random navigations', () => {
         model.push({ n, heard: true })
       } else if (kind === 2) {
         await host.replace({ url })
+        const heard = model[model.length - 1]?.heard ?? false // its opener goes on listening
         expect(seen()).toEqual([...unload(model.splice(-1)), ...opening(n)])
-        model.push({ n, heard: false })
+        model.push({ n, heard })
       } else if (kind === 3 && random() < 0.3) {
         await host.relaunch({ url })
         expect(seen()).toEqual([...unload(model), ...opening(n)])

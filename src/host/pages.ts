@@ -17,6 +17,8 @@ export interface StackEntry {
   query: Record<string, string>
   title: string
   channel?: EventChannel
+  /** its opener waits for something that is chosen or made here */
+  forAnswer?: boolean
 }
 
 export const push = seam('pages.push', navigation.push)
@@ -31,7 +33,14 @@ export const openerChannel = seam('pages.openerChannel', (): EventChannel | unde
 
 /** Bottom to top. */
 export const pages = seam('pages.pages', (): StackEntry[] =>
-  stack.map(({ route, fullPath, query, title, channel }) => ({ route, fullPath, query, title: title.value, channel })),
+  stack.map(({ route, fullPath, query, title, channel, forAnswer }) => ({
+    route,
+    fullPath,
+    query,
+    title: title.value,
+    channel,
+    forAnswer,
+  })),
 )
 /** Asked at once in every navigation, in order of installation. */
 export const addInterceptor = seam('pages.addInterceptor', interceptors.addInterceptor)

@@ -9,6 +9,7 @@ import { readAddress } from './stack/address'
 import { addressInBar } from './stack/history'
 import { openFirstPage, setRoutes } from './stack/navigation'
 import type { RouteRecord } from './stack/page'
+import { fetchNextPages } from './stack/pageFiles'
 import { endLaunchScreen, StartFailure } from './stack/startFailure'
 import { setPlace } from './stack/view'
 import { prepareStorage } from './storage'
@@ -46,6 +47,7 @@ export function createHostApp(root: Component, { routes, config }: { routes: Rou
     const instance = mount(frame)
     listenToSystem(frame)
     launchApp({ path: route, query })
+    void fetchNextPages(routes)
     return instance
   }
   return app

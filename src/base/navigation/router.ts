@@ -7,7 +7,8 @@ import { back, pages, push, relaunch, replace, type PushOptions } from '@/host/p
 /** Ways between pages. They never fail; what went wrong is logged. */
 
 const STACK_LIMIT = 10
-export const isPageStackFull = (): boolean => pages().length >= STACK_LIMIT
+/** What is opened for an answer, and from there, lies on top of as many pages as there are: one of them is waiting. */
+export const isPageStackFull = (): boolean => pages().length >= STACK_LIMIT && !pages().some((page) => page.forAnswer)
 
 const textOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
 const isLockedError = (failure: unknown) => /navigateTo:fail.*locked/i.test(textOf(failure))
@@ -41,7 +42,7 @@ async function pushPage(o: PushOptions, retry = true): Promise<void> {
 export async function openPage(path: string, query?: PageQuery, events?: PushOptions['events']): Promise<void> {
   const url = buildPageUrl(path, query)
   if (guardPageAccess(url)) return
-  await (isPageStackFull() ? replaceAfterFailure(url, 'navigateTo') : pushPage({ url, events }))
+  await (isPageStackFull() && !events ? replaceAfterFailure(url, 'navigateTo') : pushPage({ url, events }))
 }
 
 export async function replacePage(path: string, query?: PageQuery): Promise<void> {

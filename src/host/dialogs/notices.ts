@@ -28,3 +28,25 @@ export function showLoading(title: string, mask?: boolean): () => void {
     notices.loadings = notices.loadings.filter((other) => other !== loading)
   }
 }
+
+/** Stays until the buyer takes it or touches something else; the result takes it away. */
+export function offerRetry(title: string, retry: () => void): () => void {
+  mountOnce()
+  const close = () => {
+    document.removeEventListener('pointerdown', leave, true)
+    if (notices.offer === offer) notices.offer = undefined
+  }
+  const leave = ({ target }: Event) => {
+    if (!(target instanceof Element && target.closest('.offer'))) close()
+  }
+  const offer = {
+    title,
+    retry() {
+      close()
+      retry()
+    },
+  }
+  notices.offer = offer
+  document.addEventListener('pointerdown', leave, true)
+  return close
+}

@@ -1,6 +1,7 @@
 import { Capacitor } from '@capacitor/core'
 import { appConfig } from '@/config/app'
 import { writeAddress } from './address'
+import type { Page } from './page'
 import { stack, topPage } from './stack'
 
 // A phone has no address bar, and its back key does not ask the history.
@@ -43,7 +44,7 @@ const GROUND = 'ground'
 /** Once at the start, when the first page has its address. After a reload the entry is there. */
 export function layGround(): void {
   const page = topPage()
-  if (!page || !inBrowser || history.state === 'page') return
+  if (!page || !inBrowser || history.state) return
   history.replaceState(GROUND, '')
   history.pushState('page', '')
   page.entryKey = currentKey()
@@ -56,6 +57,19 @@ export function leaveBrowser(): void {
   history.back()
 }
 
+interface EntryBelow {
+  address: string
+  key?: string
+}
+
+/** A page whose query is secret can't be opened again from its address. Its entry knows the page that it lay over. */
+export const entryBelow = (): EntryBelow | undefined => history.state?.below
+
+function stateOf(page: Page): unknown {
+  const below = page.record.privateQuery && stack[stack.length - 2]
+  return below ? { below: { address: writeAddress(below.route, below.query), key: below.entryKey } } : 'page'
+}
+
 /** Makes the browser stand where the stack stands, after the stack has changed. */
 export async function followStack(as: 'new entry' | 'own entry' = 'own entry'): Promise<void> {
   const page = topPage()
@@ -63,8 +77,8 @@ export async function followStack(as: 'new entry' | 'own entry' = 'own entry'): 
   const isNew = as === 'new entry'
   await travelTo((isNew ? stack[stack.length - 2] : page)?.entryKey)
   const address = writeAddress(page.route, page.record.privateQuery ? {} : page.query)
-  if (isNew) history.pushState('page', '', address)
-  else history.replaceState(history.state, '', address)
+  if (isNew) history.pushState(stateOf(page), '', address)
+  else history.replaceState(history.state && stateOf(page), '', address)
   page.entryKey = currentKey()
   nameDocument()
 }

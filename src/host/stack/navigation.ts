@@ -1,19 +1,21 @@
 import { nextTick } from 'vue'
 import { after, nextPicture, nextTurn } from '../clock'
-import { hostError, reasonOf } from '../error'
+import { hostError } from '../error'
 import { reportFirstPicture } from '../firstPicture'
 import { log } from '../log'
 import { readAddress, writeAddress } from './address'
 import { createChannel, type ChannelEvents, type EventChannel } from './channel'
-import { addressInBar, currentKey, followStack, layGround, nameDocument } from './history'
+import { addressInBar, currentKey, entryBelow, followStack, layGround, nameDocument } from './history'
 import { intercept } from './interceptors'
 import { createPage, tell, type Page, type RouteRecord } from './page'
+import { awaitContent, contentAtHand, dropAwaited, fetchContent, isAwaited } from './pageFiles'
 import { hideTopPage, showTopPage, stack, topPage } from './stack'
 import { endLaunchScreen, StartFailure } from './startFailure'
-import { loadContent, mountPage, type PageContent } from './view'
+import { mountPage, type PageContent } from './view'
 
 export interface PushOptions {
   url: string
+  /** what the opener wants to hear: the page is opened for an answer */
   events?: ChannelEvents
   /** ms, 0 for none */
   duration?: number
@@ -56,15 +58,6 @@ function newPage(url: string, api: string, channel?: EventChannel): Page {
   return createPage(record, address, channel)
 }
 
-/** Asked for before anything on the stack changes, since it may fail. */
-async function contentOf(page: Page, api: string): Promise<PageContent> {
-  try {
-    return await loadContent(page.record)
-  } catch (failure) {
-    throw hostError(`${api}:fail ${reasonOf(failure)}`)
-  }
-}
-
 async function open(page: Page, content: PageContent, duration: number): Promise<void> {
   if (!stack.includes(page)) stack.push(page)
   mountPage(page, content, duration)
@@ -80,9 +73,9 @@ function closeTopPage(duration = 0): void {
   page.unmount?.(duration)
 }
 
-/** The page that the browser's address names. Any other address, and one whose query was kept secret, is the entry page. */
+/** The page that the browser's address names, or for one whose query was kept secret the page below it; else the entry page. */
 function urlInBar(): string {
-  const asked = readAddress(addressInBar())
+  const asked = readAddress(entryBelow()?.address ?? addressInBar())
   const record = routes.get(asked.route)
   if (record && !record.privateQuery) return asked.fullPath
   return entryPage + (asked.route ? '' : asked.fullPath)
@@ -91,13 +84,14 @@ function urlInBar(): string {
 /** On the stack at once; drawn after everything that the launch put off to the next turn. */
 export function openFirstPage(): Page {
   const page = newPage(urlInBar(), 'launch')
+  page.entryKey = entryBelow()?.key
   stack.push(page)
   const failed = (failure: unknown): PageContent => {
     log('error', '[host] the first page did not load:', failure)
     return { page: StartFailure }
   }
   void inTurn(async () => {
-    const content = loadContent(page.record).catch(failed)
+    const content = fetchContent(page.record).catch(failed)
     await new Promise<void>(nextTurn)
     await open(page, await content, 0)
     endLaunchScreen()
@@ -120,17 +114,25 @@ export async function openAddressInBar(): Promise<void> {
 
 let pushing = false
 
-export async function push({ url, events, duration = SLIDE }: PushOptions): Promise<NavResult> {
+export const push = (o: PushOptions): Promise<NavResult> => openOnTop(o)
+
+async function openOnTop(o: PushOptions, failure?: unknown): Promise<NavResult> {
+  const { url, events, duration = SLIDE } = o
   const succeed = intercept('push', { url })
   if (!succeed) return { opened: false }
-  if (pushing) throw hostError('navigateTo:fail page locked')
+  if (pushing || isAwaited(url)) throw hostError('navigateTo:fail page locked')
+  dropAwaited()
+  const api = 'navigateTo'
+  const channel = createChannel(events)
+  const page = newPage(url, api, channel)
+  page.forAnswer = events !== undefined
+  const retry = (reason: unknown) => openOnTop(o, reason)
+  const content = contentAtHand(page.record) ?? (await awaitContent({ page, url, api, failure, retry }))
+  if (!content) return { opened: false }
   pushing = true
   let unlockAfter = 0
   try {
     return await inTurn(async () => {
-      const channel = createChannel(events)
-      const page = newPage(url, 'navigateTo', channel)
-      const content = await contentOf(page, 'navigateTo')
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
       hideTopPage()
       await open(page, content, duration)
@@ -145,14 +147,28 @@ export async function push({ url, events, duration = SLIDE }: PushOptions): Prom
   }
 }
 
-async function openInPlace(kind: 'replace' | 'relaunch', url: string, api: string): Promise<NavResult> {
+async function openInPlace(
+  kind: 'replace' | 'relaunch',
+  url: string,
+  api: string,
+  failure?: unknown,
+): Promise<NavResult> {
   const succeed = intercept(kind, { url })
   if (!succeed) return { opened: false }
+  dropAwaited()
+  const page = newPage(url, api)
+  const retry = (reason: unknown) => openInPlace(kind, url, api, reason)
+  const content = contentAtHand(page.record) ?? (await awaitContent({ page, url, api, failure, retry }))
+  if (!content) return { opened: false }
   return inTurn(async () => {
-    const page = newPage(url, api)
-    const content = await contentOf(page, api)
     const left = kind === 'replace' ? stack.length - 1 : 0
-    page.entryKey = stack[left]?.entryKey
+    const leaving = stack[left]
+    page.entryKey = leaving?.entryKey
+    if (kind === 'replace') {
+      // whoever waits for an answer gets it from the page that is there now
+      page.channel = leaving?.channel
+      page.forAnswer = leaving?.forAnswer
+    }
     while (stack.length > left) closeTopPage()
     await open(page, content, 0)
     await followStack()
@@ -176,6 +192,7 @@ export interface BackOptions {
 export async function back({ count = 1, duration = SLIDE, isWanted }: BackOptions = {}): Promise<void> {
   const succeed = intercept('back', { count })
   if (!succeed) return
+  if (!isWanted) dropAwaited() // else a page closes by itself, and the buyer still gets the one that he has tapped
   await inTurn(async () => {
     if (isWanted && !isWanted()) return
     if (stack.length < 2) throw hostError('navigateBack:fail first page')

@@ -27,6 +27,10 @@ export interface RouteRecord {
   background?: string
   /** the query holds a secret and appears in no address */
   privateQuery?: boolean
+  /** what the buyer reads when the page's file doesn't arrive */
+  openFailure?: string
+  /** fetched before anybody asks: "always", or unless the buyer saves data */
+  early?: 'always' | 'usually'
 }
 
 /** What a page is told, and what comes with it. */
@@ -48,6 +52,8 @@ export interface Page extends PageAddress {
   record: RouteRecord
   title: ShallowRef<string>
   channel?: EventChannel
+  /** its opener waits for something that is chosen or made here */
+  forAnswer?: boolean
   handlers: Handlers
   loaded: boolean
   /** between a show and the next hide */

@@ -3,6 +3,7 @@ import { pressLayerBack } from '../layers'
 import { log } from '../log'
 import { followStack, leaveBrowser, type BrowserMove } from './history'
 import { back, inTurn, openAddressInBar } from './navigation'
+import { dropAwaited } from './pageFiles'
 import { stack, topPage } from './stack'
 
 /** An open layer answers the press first, then what lies in the page, a sheet say, then the page. True: it is used up. */
@@ -17,7 +18,7 @@ export async function pressBack(leaveApp: () => unknown): Promise<void> {
   if (pressTaken()) return
   if (stack.length > 1) {
     await back().catch(() => {}) // two quick presses may find only one page to close
-  } else {
+  } else if (!dropAwaited()) {
     await leaveApp()
   }
 }
@@ -26,7 +27,7 @@ export async function pressBack(leaveApp: () => unknown): Promise<void> {
 export async function followBrowser({ key, forward, toGround }: BrowserMove): Promise<void> {
   try {
     if (!forward && pressTaken()) return
-    if (toGround && stack.length === 1) return leaveBrowser()
+    if (toGround && stack.length === 1) return dropAwaited() ? undefined : leaveBrowser()
     const depthOf = (entry: string) => (toGround ? 0 : stack.findIndex((page) => page.entryKey === entry))
     const depth = key ? depthOf(key) : stack.length - 2
     if (depth >= 0) await back({ count: stack.length - 1 - depth })

@@ -41,7 +41,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     }
   }
 
-  onPageLoad(({ mode }) => (selectMode.value = mode === 'select'))
+  onPageLoad(({ mode }) => (selectMode.value = mode === 'select' && opener !== undefined)) // a reload leaves no form below
   if (autoFetch) onPageShow(() => void fetchTitles())
 
   function handleEdit({ invoiceId }: InvoiceTitle): void {

@@ -183,6 +183,7 @@ export function useOrderConfirm() {
   }
 
   async function handleSubmit(): Promise<void> {
+    if (submission.isHeldUp.value) return void submission.takeNextStep()
     if (isLoading.value || !isFree() || coupons.isCouponPreviewing.value || isChoosingAddress) return
     if (!hasValidAddressId(currentAddress.value)) return toast({ title: '请选择收货地址' })
     if (!price.previewReady.value || !orderGroups.value.length) return
@@ -207,12 +208,13 @@ export function useOrderConfirm() {
     payAmount: price.payAmount,
     canSubmit: computed(
       () =>
-        !isLoading.value &&
-        isFree() &&
-        !coupons.isCouponPreviewing.value &&
-        price.previewReady.value &&
-        hasValidAddressId(currentAddress.value) &&
-        orderGroups.value.length > 0,
+        submission.isHeldUp.value ||
+        (!isLoading.value &&
+          isFree() &&
+          !coupons.isCouponPreviewing.value &&
+          price.previewReady.value &&
+          hasValidAddressId(currentAddress.value) &&
+          orderGroups.value.length > 0),
     ),
     canSelectAddress: computed(isFree),
     canEditRemark: computed(isFree),

@@ -55,8 +55,10 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
   const isSubmitting = ref(false)
   /** the order is made, and the page has nothing left to do */
   const isRedirectingToPayment = ref(false)
+  /** the page that comes after the order did not open: the next tap tries again */
+  const isHeldUp = ref(false)
   let submitRequestId = ''
-  let nextStep: (() => void) | undefined
+  let nextStep: (() => Promise<void>) | undefined
 
   const requestId = () => (submitRequestId ||= `submit_order_${now()}_${randomDigits()}`)
 
@@ -156,12 +158,12 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     invalidatePageRefresh(USER_PAGE)
     isRedirectingToPayment.value = true
     toast({ title: '下单成功', icon: 'success' })
-    nextStep = () => {
+    nextStep = async () => {
       if (page.isInSight()) forgetSubmissionOnceSeen(request.requestId) // else the buyer may be in another tab
       if (needPayment) {
-        void openPage('/pages/payment/index', { orderId, paymentTarget: 'ORDER', checkoutId: checkoutId() })
+        await openPage('/pages/payment/index', { orderId, paymentTarget: 'ORDER', checkoutId: checkoutId() })
       } else {
-        void showOrders('PENDING_SHIPMENT')
+        await showOrders('PENDING_SHIPMENT')
       }
     }
     page.later(SUCCESS_SHOWN, takeNextStep)
@@ -171,13 +173,19 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
   function takeNextStep(): boolean {
     const step = nextStep
     nextStep = undefined
-    step?.()
+    isHeldUp.value = false
+    void step?.().then(() => {
+      if (!page.isOnTop()) return
+      nextStep = step
+      isHeldUp.value = true
+    })
     return step !== undefined
   }
 
   return {
     isSubmitting,
     isRedirectingToPayment,
+    isHeldUp,
     takeNextStep,
     /** What is ordered has changed, so the next submission is another order. */
     forgetRequest: () => void (submitRequestId = ''),

@@ -1,18 +1,18 @@
 import { computed, ref, watch } from 'vue'
 import { helpful, newestWins, oneAtATime } from '@/base/lateAnswers'
 import { usePageState } from '@/base/navigation/pageState'
-import { openPage } from '@/base/navigation/router'
+import { goBack, openPage, relaunchPage } from '@/base/navigation/router'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
+import { USER_PAGE } from '@/base/pagePath'
 import { isStored, readStorage, removeStorage } from '@/base/storage'
 import { ORDER_LIST_STATUS_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
-import { onPageShow } from '@/host/pages'
+import { onPageShow, pages } from '@/host/pages'
 import { getOrderDataGeneration, notifyOrderDataChanged } from '@/shared/order/orderData'
 import { DEFAULT_ORDER_TABS, orderApi, orderTabKey, type BuyerOrder } from '@/shared/order/orders'
 import { getOrderActionGroup, normalizeOrderStatus } from '@/shared/order/orderStatus'
-import { useTabBarBack } from '@/shared/tabBar/useTabBarBack'
 import type { OrderAction } from '../actions/orderActions'
 import { useOrderActions } from '../actions/useOrderActions'
 import { secondsUntil, useSeconds } from './payCountdown'
@@ -69,12 +69,13 @@ export function useOrderList() {
     return wanted
   }
 
-  const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack('/pages/order/list', true)
+  /** After a reload nothing lies below. */
+  const leave = () => (pages().length > 1 ? goBack() : relaunchPage(USER_PAGE))
+
   const isOpening = ref(true)
   const openings = newestWins()
   onPageShow(async () => {
     const isNewest = openings.start()
-    consumeTabBarEntry()
     const wanted = takeWantedStatus()
     let known = wanted === undefined ? currentTab.value : undefined
     if (known !== undefined) refreshIfOutdated() // the orders need not wait for the names of the tabs
@@ -127,9 +128,8 @@ export function useOrderList() {
     state.value.cacheGeneration !== getOrderDataGeneration() && orders.failureOf(currentTab.value) !== undefined
 
   return {
-    showBack,
-    handleTabBarBack,
-    ...useSwipeBack({ onBack: () => showBack.value && void handleTabBarBack() }),
+    leave,
+    ...useSwipeBack({ onBack: () => void leave() }),
 
     tabs,
     currentTab,
