@@ -1,7 +1,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { db, named } from '../../sandbox/kit'
-import { phoneScreen, storedLogin } from './phone'
+import { logIn, phoneScreen, storedLogin } from './phone'
 import { openRoad, type Road } from './road'
 
 /** Posts and services are asked for where the phone is. */
@@ -60,6 +60,34 @@ test('a used mixer is sold: three pictures, a review, another buyer, taken down'
   await other.goto(`${road.url}pages/market/detail?id=${post?.id}`)
   await other.getByText('内容不存在').waitFor()
   expect(errors).toEqual([])
+})
+
+test('a post that was sent without an answer stands once, at the price typed after the login ended', async () => {
+  const road = await openRoad({ buyer: 'demo' })
+  const { page, control, buyer } = road
+  await allowLocation(road)
+  const known = page.waitForResponse('**/my-market/mine*')
+  await road.open('/pages/market/publish?type=2')
+  await page.getByPlaceholder('添加标题').fill('二手烤箱')
+  await page.getByPlaceholder(/^说明购买时间/).fill('用了一年。')
+  await page.getByPlaceholder('请输入或选择交易地点').fill('文三路地铁站')
+  await known
+  control('net.fail', { match: 'POST apis/community/buyer/my-market/add', as: 'lost', times: 1 })
+  control('net.fail', { match: 'GET apis/community/buyer/my-market/mine', as: 'drop', times: 1 })
+  const publish = page.locator('.main-button:not(.dimmed)')
+  await publish.tap()
+  await page.getByText('知道了').tap()
+
+  control('login.expire')
+  await page.getByPlaceholder('0.00').fill('2600')
+  await publish.tap()
+  await page.getByText('重新登录', { exact: true }).tap()
+  await page.waitForURL('**/pages/login/index?*')
+  await logIn(page, buyer?.phone ?? '')
+  await page.waitForURL('**/pages/market/publish?*')
+  await publish.tap()
+  await page.getByText('发布成功').waitFor()
+  expect(db.market.posts.filter(({ title }) => title === '二手烤箱').map(({ salePrice }) => salePrice)).toEqual([2600])
 })
 
 test('a posted job brings an applicant into the chat with the one who posted it', async () => {

@@ -3,6 +3,7 @@ import { maskPhone } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
 import { openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { DroppedError } from '@/base/request/droppedError'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useAuth } from '@/shared/account/useAuth'
@@ -73,7 +74,8 @@ export function useRecruitmentJobDetail() {
       toast({ title: done })
       if (action === 'delete') page.leaveAfter(0, () => void replacePage('/pages/recruitment/mine'))
       else await fetchDetail()
-    } catch {
+    } catch (failure) {
+      if (failure instanceof DroppedError) return
       toast({ title: '招聘状态已变化，请刷新后重试' })
       await fetchDetail()
     } finally {

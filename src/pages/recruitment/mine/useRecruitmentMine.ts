@@ -3,6 +3,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { DroppedError } from '@/base/request/droppedError'
 import { readStorage, removeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
 import { onPageShow } from '@/host/pages'
@@ -85,7 +86,8 @@ export function useRecruitmentMine() {
       toast({ title: done })
       if (action === 'delete') current.value.reset() // it goes at once, whatever comes of the load
       await load('renew')
-    } catch {
+    } catch (failure) {
+      if (failure instanceof DroppedError) return
       toast({ title: '操作失败，请重试' })
       await load('renew') // the answer may be lost, and the action done
     } finally {
