@@ -55,7 +55,9 @@ const caller = `public class Caller {
   }
 }`
 
-test.skipIf(!hasJdk)("Android's plugin compiles and keeps whole downloads alone", async () => {
+const patience = { timeout: 60_000 } // two starts of Java, on a busy machine
+
+test.skipIf(!hasJdk)("Android's plugin compiles and keeps whole downloads alone", patience, async () => {
   const folder = mkdtempSync(join(tmpdir(), 'plugin-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const sources = { ...stubs, 'com/suhecang/buyer/Caller': caller }

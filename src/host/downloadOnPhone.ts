@@ -29,10 +29,9 @@ export async function downloadOnPhone(
 ): Promise<{ statusCode: number; path: LocalPath }> {
   const folder = { path: `downloads/${now()}`, directory: Directory.Cache }
   await Filesystem.mkdir({ ...folder, recursive: true })
-  const { uri } = await Filesystem.getUri({
-    ...folder,
-    path: `${folder.path}/${name.replace(/[\\/:]/g, '_') || 'file'}`,
-  })
+  // plain letters: native code takes the address for a path, and the other way round
+  const file = name.replace(/[^\w.-]+/g, '_') || 'file'
+  const { uri } = await Filesystem.getUri({ ...folder, path: `${folder.path}/${file}` })
   const plugin = Capacitor.getPlatform() === 'android' ? exactText : FileTransfer
   const progress = await plugin.addListener('progress', (step) => step.url === url && moved())
   try {
