@@ -20,8 +20,6 @@ import {
 import { hasUnavailableCheckoutParts, mergeCheckoutUnavailableMessage } from '@/shared/order/checkoutUnavailable'
 import { orderApi } from '@/shared/order/orders'
 
-export const LEAVE_DELAY = 800
-
 interface PriceOptions {
   /** what the buyer tries out; the held choice without it. Its answer is only returned, not applied. */
   trial?: CouponSelection
@@ -85,6 +83,7 @@ export function useCheckoutPrice(page: OwnPage) {
   function applyPreview(answer: CheckoutPreview): void {
     preview.value = answer
     previewReady.value = true
+    isUnavailable.value = false
     coupon = buildCouponSelectionParams(answer.couponSelectionMode, answer.userCouponId)
     if (isCouponDropped && page.isOnTop()) toast({ title: '优惠券已改为“未使用”，可重新选择' })
     isCouponDropped = false
@@ -119,9 +118,11 @@ export function useCheckoutPrice(page: OwnPage) {
     }
     const isNewest = prices.start()
     isPricing.value = true
-    isUnavailable.value = false
     offer = undefined
-    if (!trial) previewReady.value = false
+    if (!trial) {
+      previewReady.value = false
+      isUnavailable.value = false
+    }
     try {
       let answer: CheckoutPreview
       do {
@@ -131,7 +132,7 @@ export function useCheckoutPrice(page: OwnPage) {
       } while (!isSamePlace(pricedFor, currentAddress.value))
 
       if (hasValidAddressId(pricedFor) && hasUnavailableCheckoutParts(answer)) {
-        isUnavailable.value = true
+        if (!trial) isUnavailable.value = true // a coupon that is only tried out says nothing of the order itself
         await tellUnavailable(answer, isFirst)
         return undefined
       }
@@ -147,9 +148,6 @@ export function useCheckoutPrice(page: OwnPage) {
         dropRefusedCoupon(failure)
       }
       if (page.isOnTop()) onError?.(failure)
-      // unless the buyer tries again
-      if (isFirst && hasValidAddressId(currentAddress.value))
-        page.later(LEAVE_DELAY, () => void (isNewest() && goBack()))
       return undefined
     } finally {
       if (isNewest()) isPricing.value = false

@@ -164,7 +164,18 @@ describe('the price', () => {
     expect(named('preview')).toHaveLength(2)
   })
 
-  test('that cannot be had leads back, unless the buyer has left already', async () => {
+  test('that is refused keeps the page, its reason and another try; goods in an address may be encoded twice', async () => {
+    const mended = { ...server }
+    server.preview = () => new Error('店铺已打烊')
+    const { result } = await openConfirmation({ cartItemIds: '2%2C1' })
+    await vi.advanceTimersByTimeAsync(5000)
+    expect([said, opened, result.priceFailure.value]).toEqual([[], [], new Error('店铺已打烊')])
+    server = mended
+    await result.loadCheckout()
+    expect([result.payAmount.value, named('preview')[1]]).toMatchObject([100, { cartItemIds: ['2', '1'] }])
+  })
+
+  test('for goods that cannot be had leads back, unless the buyer has left already', async () => {
     server.preview = () => priced(1, { available: false, fulfillmentMessage: '该地区暂不支持配送' })
     await openConfirmation()
     expect([said, opened]).toEqual([['无法结算: 该地区暂不支持配送'], ['back']])
@@ -180,7 +191,8 @@ describe('the price', () => {
     ['checkoutMode', 'repurchase', '结算信息已失效，请重新操作'],
     ['cartItemIds', ' ,', '未找到已选商品，请重新结算'],
   ])('needs goods: %s "%s" leads back', async (key, value, text) => {
-    await openConfirmation({ [key]: value })
+    const { result } = await openConfirmation({ [key]: value })
+    expect(result.farewell.value).toBe(text)
     await vi.advanceTimersByTimeAsync(800)
     expect([said, opened, named('preview')]).toEqual([[text], ['back'], []])
   })
@@ -231,6 +243,15 @@ describe('a coupon', () => {
     await result.loadCheckout()
     const wanted = Object.assign({ source: 1, cartItemIds: ['2', '1'], addressId: 'B' }, asked)
     expect([named('preview').pop(), said]).toEqual([wanted, told])
+  })
+
+  test('that would make the goods unavailable leaves the order as it is', async () => {
+    const { result } = await openConfirmation()
+    server.preview = () => priced(80, { available: false, fulfillmentMessage: '该券不可用' })
+    result.handleSelectCoupon()
+    result.handleCouponSelect('k')
+    await result.handleConfirmCoupon()
+    expect([said, result.isUnavailable.value, result.canSubmit.value]).toEqual([['无法结算: 该券不可用'], false, true])
   })
 
   test.each(['priced', 'refused'])('that is %s after the buyer has left asks and says nothing', async (outcome) => {
@@ -356,6 +377,13 @@ describe('the order', () => {
     await result.handleSubmit()
     const [first, second, third] = named('submitOrder').map((data) => data.requestId)
     expect([first === second, second === third, said[1], opened]).toEqual([true, false, '库存不足', []])
+  })
+
+  test('whose number the server leaves out may exist all the same', async () => {
+    const { result } = await openConfirmation()
+    server.submitOrder = () => ({})
+    await result.handleSubmit()
+    expect([said, opened]).toEqual([['订单可能已提交: 订单创建结果异常，请稍后重试'], ['/pages/order/list']])
   })
 
   const perhaps = '订单可能已提交: 上次提交没有收到结果。请先查看订单，以免重复下单。'

@@ -7,6 +7,7 @@ import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { readStorage, removeStorage } from '@/base/storage'
 import { ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
+import { decodeText } from '@/host/decodeText'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -24,7 +25,7 @@ import {
 } from '@/shared/order/checkoutHandOff'
 import { askAboutEarlierOrder } from './submissions'
 import { useCheckoutCoupons } from './useCheckoutCoupons'
-import { LEAVE_DELAY, useCheckoutPrice } from './useCheckoutPrice'
+import { useCheckoutPrice } from './useCheckoutPrice'
 import { useOrderSubmission } from './useOrderSubmission'
 
 interface InputEvent {
@@ -34,6 +35,8 @@ interface InputEvent {
 
 const { getGroupKey } = orderConfirmAccessors
 const NOTHING_CHOSEN = '未找到已选商品，请重新结算'
+const EXPIRED = '结算信息已失效，请重新操作'
+const LEAVE_DELAY = 800
 
 /** One priced checkout on its way to an order. */
 export function useOrderConfirm() {
@@ -62,9 +65,12 @@ export function useOrderConfirm() {
     if (query.checkoutMode === 'repurchase') {
       repurchase = takeRepurchaseCheckout()
       source.value = { source: 2, items: (repurchase?.items ?? []).map((item) => ({ ...item })) }
-      if (!repurchase) leave('结算信息已失效，请重新操作')
+      if (!repurchase) leave(EXPIRED)
     } else {
-      const ids = (query.cartItemIds ?? '').split(',').map((id) => id.trim())
+      // encoded twice by some links
+      const ids = decodeText(query.cartItemIds ?? '')
+        .split(',')
+        .map((id) => id.trim())
       source.value = { source: 1, cartItemIds: [...new Set(ids.filter(Boolean))] }
       if (!hasGoods.value) leave(NOTHING_CHOSEN)
     }
@@ -84,6 +90,12 @@ export function useOrderConfirm() {
     const choice = await askAboutEarlierOrder({ goods }, '返回')
     if (choice === 'none') leave(NOTHING_CHOSEN)
     else if (choice !== 'orders' && page.isOnTop()) void goBack()
+  })
+
+  /** Why there is nothing to price: another try would not change that. */
+  const farewell = computed(() => {
+    if (hasGoods.value) return isEmpty.value ? NOTHING_CHOSEN : ''
+    return source.value.source === 2 ? EXPIRED : NOTHING_CHOSEN
   })
 
   function chooseAddress(address: Address | null): boolean {
@@ -196,7 +208,7 @@ export function useOrderConfirm() {
     isSubmitting,
     isRedirectingToPayment,
     isDone,
-    isEmpty,
+    farewell,
     isPricing: price.isPricing,
     priceFailure: price.priceFailure,
     isUnavailable: price.isUnavailable,

@@ -119,7 +119,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
       if (answer.failureMessage) return refuse(answer.failureMessage, '订单创建失败')
       if (!answer.orderId) {
         report('订单创建结果异常', '订单创建结果异常', answer)
-        return tellUnknown()
+        return tellUnknown('订单创建结果异常，请稍后重试')
       }
       isAccepted = true
       const saga = await waitForOrder(answer.orderId, isSameBuyer)
