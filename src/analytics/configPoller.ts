@@ -1,6 +1,8 @@
 import { oneAtATime } from '@/base/lateAnswers'
+import { readSession } from '@/base/login/session'
 import { number, record, required, type Read } from '@/base/records'
 import { httpClient } from '@/base/request/request'
+import { toText } from '@/base/values'
 import { after } from '@/host/clock'
 import { analytics, hasAnalyticsConsent } from './analytics'
 import { ANALYTICS_CONSENT_KEY } from './client'
@@ -87,6 +89,8 @@ export function startAnalyticsConfigPolling(): void {
 /** The buyer consents by logging in. */
 export function grantAnalyticsConsent(): void {
   save(ANALYTICS_CONSENT_KEY, true)
+  const { userInfo } = readSession()
+  if (userInfo) analytics.identify(toText(userInfo.userId), { user_type: userInfo.userType }) // no client knew of his login
   analytics.setConsent(true)
   analyticsConfigPoller.start()
 }

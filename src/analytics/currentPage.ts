@@ -1,4 +1,5 @@
-import { pages } from '@/host/pages'
+import { decodeText, pages } from '@/host/pages'
+import { isSensitive } from './propertySanitizer'
 
 /**
  * Pages whose query is nobody else's business: the login token in the chat's address, whatever a link carries in the web
@@ -14,6 +15,18 @@ const PRIVATE_QUERY_PAGES = [
   'pages/login/phone',
 ]
 
+/** With the first anybody can join a team's ledger, the second is what the buyer has typed. */
+const PRIVATE_QUERY_KEYS = ['inviteCode', 'keyword']
+
+function withoutPrivateQuery(fullPath: string): string {
+  const [path = '', query = ''] = fullPath.split('?')
+  const open = query.split('&').filter((pair) => {
+    const key = decodeText(pair.split('=')[0] ?? '')
+    return key !== '' && !PRIVATE_QUERY_KEYS.includes(key) && !isSensitive(key)
+  })
+  return open.length ? `/${path}?${open.join('&')}` : `/${path}`
+}
+
 interface CurrentPage {
   /** without query */
   path: string
@@ -28,6 +41,6 @@ export function readCurrentPage(): CurrentPage | undefined {
   const [top] = pages().slice(-1)
   if (!top?.route) return undefined
   const path = `/${top.route}`
-  const address = PRIVATE_QUERY_PAGES.includes(top.route) ? path : `/${top.fullPath}`
+  const address = PRIVATE_QUERY_PAGES.includes(top.route) ? path : withoutPrivateQuery(top.fullPath)
   return { path, address, key: top.fullPath, title: top.title }
 }

@@ -66,7 +66,9 @@ test('a product remembers the page that led to it last', async () => {
 })
 
 test.each([
-  ['/pages/search/result?keyword=a', '/pages/search/result?keyword=a'],
+  ['/pages/search/result?keyword=a&sort=sales', '/pages/search/result?sort=sales'],
+  ['/pages/assistant/join-team-book?inviteCode=AB12', '/pages/assistant/join-team-book'],
+  ['/pages/x?id=7&access_token=t&contactPhone=1&name=%E4%B8%80', '/pages/x?id=7&name=%E4%B8%80'],
   ['/pages/chat-web-view/index?src=x%3Ftoken%3Da.b.c', '/pages/chat-web-view/index'],
   ['/pages/media/preview?kind=image&source=https%3A%2F%2Foss%3FSignature%3Ds', '/pages/media/preview'],
   ['/pages/location/picker?longitude=120.1', '/pages/location/picker'],

@@ -39,7 +39,7 @@ const plainForm = (key: string) =>
 
 let sensitiveForms: string[] | undefined
 
-function isSensitive(key: string): boolean {
+export function isSensitive(key: string): boolean {
   sensitiveForms ??= SENSITIVE_PROPERTY_KEYS.map(plainForm)
   const form = plainForm(key)
   return sensitiveForms.some((sensitive) => form.includes(sensitive))

@@ -59,6 +59,8 @@ test('before the buyer has consented nothing is stored or sent', async () => {
 })
 
 test('a road from home to a paid order arrives in order, over an offline minute and a restart', async () => {
+  phone.storage.setItem('token', 'a.b')
+  phone.storage.setItem('user_info', { userId: '7', userType: 1 }) // he has just logged in for the first time
   const app = await phone.openApp()
   app.grantAnalyticsConsent()
   start(app)
@@ -82,6 +84,7 @@ test('a road from home to a paid order arrives in order, over an offline minute 
     ...['app_launch', 'session_start', 'app_show', 'page_view'],
   ])
   expect(new Set(phone.received.map((event) => event.event_id)).size).toBe(phone.received.length)
+  expect(new Set(phone.received.map((event) => [event.is_login, event.login_id].join()))).toEqual(new Set(['true,7']))
   expect(JSON.stringify([phone.received, ...phone.storage.content])).not.toContain('eyJ')
 })
 

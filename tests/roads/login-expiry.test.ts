@@ -79,6 +79,20 @@ test('a visitor who logs in to buy comes back to what they searched for last', a
   expect(await field.inputValue()).toBe('麻薯预拌粉')
 })
 
+test('what everybody may read opens although the login has ended, and the buyer hears of that once', async () => {
+  const { page, control } = await openRoad({ buyer: 'demo', start: '/pages/market/index' })
+  await page.getByText('剩余').waitFor()
+  control('login.expire')
+  await page.getByText('玻璃展示柜').tap()
+  await page.waitForURL('**/pages/market/detail?*')
+  await page.getByText('暂不').tap()
+  await page.getByRole('heading', { name: '玻璃展示柜' }).waitFor()
+  await page.goBack()
+  await page.getByText('收二手发酵箱').tap()
+  await page.getByRole('heading', { name: '收二手发酵箱' }).waitFor()
+  expect(await page.getByText('登录已失效').count()).toBe(0)
+})
+
 test('a visitor who declines to log in lands on a page that is open to everybody', async () => {
   const { page } = await openRoad({ start: '/pages/order/list' })
   await page.getByText('暂不').click()

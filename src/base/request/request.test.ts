@@ -156,6 +156,16 @@ describe('a login that has ended', () => {
     expect(toasts).toEqual([])
   })
 
+  it('keeps nobody from what visitors may read', async () => {
+    logIn('old')
+    answer = ({ header = {} }) => (header.token ? reply(401) : reply(200, { code: 0, data: ['post'] }))
+    const options = [{ optionalAuth: true }, { forEverybody: true }]
+    const answers = await Promise.all(options.map((option) => httpClient.get('apis/x', {}, option)))
+    expect([answers, useUserStore().token, modals, toasts]).toEqual([[['post'], ['post']], '', ['登录已失效'], []])
+    choose({ cancel: true })
+    await settle()
+  })
+
   it('is no news to a buyer who has logged out', async () => {
     logIn('left')
     const pending = heldAnswer()

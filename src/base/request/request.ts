@@ -25,6 +25,8 @@ export interface RequestOptions {
   promptsLogin?: boolean
   /** true: a visitor may ask too, so an answer to a request without login never asks for one */
   optionalAuth?: boolean
+  /** true: visitors read the same, so a refused login is left out and the question repeated; `optionalAuth` implies it */
+  forEverybody?: boolean
   /** true: don't wait until the phone was online for the first time */
   skipNetworkWait?: boolean
 }
@@ -35,6 +37,8 @@ export const quiet = { needToast: false } satisfies RequestOptions
 export const anonymous = { needAuth: false, needToast: false } satisfies RequestOptions
 /** Visitors may ask too, a buyer's answer may hold more; and quiet. */
 export const optionalLogin = { optionalAuth: true, needToast: false } satisfies RequestOptions
+/** Visitors read the same; and quiet. */
+export const readByAll = { forEverybody: true, needToast: false } satisfies RequestOptions
 
 export interface ApiRequest extends RequestOptions {
   /** below the backend's base address, or absolute */
@@ -151,6 +155,10 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
     followOtherTabs()
     const renewed = token && isSameBuyer() && readSession().token !== token
     if (renewed) return sendRequest(o) // the server refused the old token, and did nothing else
+    if (token && (o.optionalAuth || o.forEverybody)) {
+      tellLoginGone(context)
+      return sendRequest({ ...o, needAuth: false })
+    }
   }
   return handleResponse(answer.statusCode, answer.data, needToast, context)
 }
@@ -159,12 +167,15 @@ const codeOf = (body: unknown) => (isRecord(body) && 'code' in body ? String(bod
 
 const isLoginGone = (status: number, body: unknown) => status === 401 || codeOf(body) === LOGIN_GONE_CODE
 
+function tellLoginGone({ token, wasPrompted }: RequestContext): void {
+  if (!wasPrompted()) void handleSessionExpired(token !== '', getCurrentPageUrl(), token)
+}
+
 function handleResponse(status: number, body: unknown, needToast: boolean, context: RequestContext): unknown {
   const code = codeOf(body)
   if (!context.isAnonymousRequest && isLoginGone(status, body)) {
-    const hadToken = context.token !== ''
-    if (!context.wasPrompted()) void handleSessionExpired(hadToken, getCurrentPageUrl(), context.token)
-    throw new AuthRequiredError(hadToken ? 'server-expired' : 'missing')
+    tellLoginGone(context)
+    throw new AuthRequiredError(context.token ? 'server-expired' : 'missing')
   }
   if (status < 200 || status > 299) {
     const text = envelopeMessage(body)

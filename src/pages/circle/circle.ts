@@ -1,5 +1,5 @@
 import { flag, list, record, required, text, type Read } from '@/base/records'
-import { httpClient, quiet } from '@/base/request/request'
+import { httpClient, readByAll } from '@/base/request/request'
 import { families } from '@/config/families'
 
 const HEIGHTS = ['short', 'middle', 'tall'] as const
@@ -44,7 +44,7 @@ export async function fetchCircleFeed(query: {
   cursor: string
   size: number
 }): Promise<CircleFeedPage> {
-  return required(readFeed)(await httpClient.get(`${families.circle}/feed`, query, quiet))
+  return required(readFeed)(await httpClient.get(`${families.circle}/feed`, query, readByAll))
 }
 
 export function followCircleUser(userId: string, followed: boolean): Promise<unknown> {

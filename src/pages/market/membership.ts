@@ -78,11 +78,16 @@ export function useMembership(logName: string) {
       return void (await promptLogin({ reason: 'missing', redirectUrl }))
     }
     isAtGate = isChecking.value = true
-    const isKnown = await load()
-    if (!isKnown || freeCount.value === null) toast({ title: '免费次数获取失败，请稍后重试' })
-    else if (!isMember.value && freeCount.value <= 0) await openPage('/pages/market/member-unlock')
-    else await openPage('/pages/market/publish', { type })
+    await passGate(type)
     isAtGate = isChecking.value = false
+  }
+
+  async function passGate(type: MarketPostType): Promise<void> {
+    const isKnown = await load()
+    if (!user.isLoggedIn) return // it has just ended, and the login prompt speaks
+    if (!isKnown || freeCount.value === null) return toast({ title: '免费次数获取失败，请稍后重试' })
+    if (!isMember.value && freeCount.value <= 0) await openPage('/pages/market/member-unlock')
+    else await openPage('/pages/market/publish', { type })
   }
 
   return {

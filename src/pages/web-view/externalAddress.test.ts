@@ -6,6 +6,7 @@ test.each([
   ['https%3A%2F%2Fwww.example.com%2Fa', 'https://www.example.com/a'],
   ['http://www.example.com', ''],
   ['https://www.example.com/a b', ''],
+  ['https://www.example.com:99999/', ''],
   ['https%3A%2F%2F%E0%A4%A', ''],
   ['javascript:alert(1)//https://a', ''],
   [undefined, ''],

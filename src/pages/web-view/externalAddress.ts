@@ -1,6 +1,12 @@
 import { buildEnv } from '@/config/buildEnv'
 
-const isAddress = (text: string) => /^https:\/\/\S+$/i.test(text)
+function isAddress(text: string): boolean {
+  try {
+    return /^https:\/\/\S+$/i.test(text) && new URL(text).hostname !== ''
+  } catch {
+    return false // a port that no host has, for one
+  }
+}
 
 /** The https address that a link brings, encoded once more or not; "" for anything else. */
 export function toExternalAddress(text = ''): string {

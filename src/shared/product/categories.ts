@@ -4,7 +4,7 @@ import { resolveCdnUrl } from '@/base/media/cdn'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
 import type { RegionRecord } from '@/base/place/region'
 import { listWithIds, record, required, text, type Reader } from '@/base/records'
-import { httpClient, quiet } from '@/base/request/request'
+import { httpClient, readByAll } from '@/base/request/request'
 import { families } from '@/config/families'
 import { picture, productListRequest, withProductImages, type ProductSummary } from './products'
 
@@ -29,7 +29,9 @@ const readNodes = listWithIds(normalizeCategoryNode)
 const readTree = required(record({ categories: readNodes }))
 
 export async function fetchCategoryTree(): Promise<{ categories: CategoryNode[] }> {
-  return readTree(await withCdnDomains(httpClient.get(`${families.product}/product-categories/tree`, undefined, quiet)))
+  return readTree(
+    await withCdnDomains(httpClient.get(`${families.product}/product-categories/tree`, undefined, readByAll)),
+  )
 }
 
 export interface CategoryProductsQuery extends RegionRecord {
@@ -50,7 +52,9 @@ export function requestCategoryProductsPage(query: CategoryProductsQuery): Promi
     sort: query.sort || undefined,
   }
   const body = productListRequest(members, query)
-  return withProductImages(httpClient.post(`${families.productPages}/product-categories/products/page`, body, quiet))
+  return withProductImages(
+    httpClient.post(`${families.productPages}/product-categories/products/page`, body, readByAll),
+  )
 }
 
 /** The tree without this node and all below it. Whatever lies elsewhere stays the very same node. */

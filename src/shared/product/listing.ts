@@ -21,7 +21,7 @@ export interface ListingQuery {
 async function fetchListing(path: string, query: ListingQuery): Promise<ListingPage> {
   const asked = { pageNum: query.page, pageSize: query.size }
   return readCountedPage(
-    await httpClient.get<PageAnswer<unknown>>(`${families.productListing}/${path}`, query),
+    await httpClient.get<PageAnswer<unknown>>(`${families.productListing}/${path}`, query, { forEverybody: true }),
     asked,
     readProduct,
   )
@@ -31,7 +31,7 @@ export const searchProductsLegacy = (query: ListingQuery): Promise<ListingPage> 
 
 export async function listLegacyCategories(): Promise<HomeCategory[]> {
   return listWithIds((category) => normalizeHomeCategory(category))(
-    await httpClient.get(`${families.productListing}/categories`),
+    await httpClient.get(`${families.productListing}/categories`, undefined, { forEverybody: true }),
   )
 }
 

@@ -1,16 +1,10 @@
 import { oneAtATime } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
 import { usePageState } from '@/base/navigation/pageState'
 import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/base/navigation/refreshGate'
 import { log } from '@/host/log'
 import { ENABLEMENT_ROOT_CATEGORY_ID, fetchCategoryTree, removeCategoryById, type CategoryNode } from './categories'
 
-const fetchTree = oneAtATime(() =>
-  fetchCategoryTree().catch((failure: unknown) => {
-    if (!isHandledAuthError(failure)) throw failure
-    return fetchCategoryTree() // the login has ended, and visitors see the same categories
-  }),
-)
+const fetchTree = oneAtATime(fetchCategoryTree)
 
 /** The categories of goods, held once for all pages; services have a page of their own. */
 export function useCategoryTree() {

@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
 import { maskPhone } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
+import { isHandledAuthError } from '@/base/login/authError'
 import { openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { DroppedError } from '@/base/request/droppedError'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useAuth } from '@/shared/account/useAuth'
@@ -75,7 +75,7 @@ export function useRecruitmentJobDetail() {
       if (action === 'delete') page.leaveAfter(0, () => void replacePage('/pages/recruitment/mine'))
       else await fetchDetail()
     } catch (failure) {
-      if (failure instanceof DroppedError) return
+      if (isHandledAuthError(failure)) return
       toast({ title: '招聘状态已变化，请刷新后重试' })
       await fetchDetail()
     } finally {

@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
+import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { DroppedError } from '@/base/request/droppedError'
 import { readStorage, removeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
 import { onPageShow } from '@/host/pages'
@@ -87,7 +87,7 @@ export function useRecruitmentMine() {
       if (action === 'delete') current.value.reset() // it goes at once, whatever comes of the load
       await load('renew')
     } catch (failure) {
-      if (failure instanceof DroppedError) return
+      if (isHandledAuthError(failure)) return
       toast({ title: '操作失败，请重试' })
       await load('renew') // the answer may be lost, and the action done
     } finally {

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { clearSession } from '@/base/login/clearSession'
 import type { HttpRequest } from '@/host/http'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
@@ -128,6 +129,19 @@ test.each<[string, 'delete' | 'setDefault', string[], string]>([
   held[path] = Promise.reject({ errMsg: 'request:fail' })
   await (path === 'delete' ? handleDelete(shop) : handleRadioClick(shop))
   expect([ids(), texts]).toEqual([left, [text]])
+})
+
+test('the next buyer sees nothing of a default address that is confirmed late', async () => {
+  const { user, handleRadioClick } = await openBook()
+  let confirm = () => {}
+  held.default = new Promise<void>((resolve) => (confirm = resolve))
+  const choosing = handleRadioClick(shop)
+  await vi.advanceTimersByTimeAsync(0)
+  clearSession('logout')
+  user.setSession({ token: 'c.d', expiresAt: null, userInfo: { userId: '8', userType: 2, username: '' } })
+  confirm()
+  await choosing
+  expect([user.currentAddress, user.defaultAddress, texts]).toEqual([null, null, []])
 })
 
 test('the first address is there when the list does not come again after its save', async () => {

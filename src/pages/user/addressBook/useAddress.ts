@@ -139,7 +139,9 @@ export function useAddress() {
       if (!isSameBuyer()) return
       defaultReads.cancel()
       takeDefault(address)
-      takeDefault(await confirmDefaultAddress(address, 'Address'))
+      const confirmed = await confirmDefaultAddress(address, 'Address')
+      if (!isSameBuyer()) return
+      takeDefault(confirmed)
       toast({ title: '设置成功', icon: 'success' })
     } catch (failure) {
       fail('设置失败', '设置默认地址', failure)
