@@ -6,7 +6,7 @@ import { edit, write } from './edit.ts'
 import type { Release } from './release.ts'
 import { SANDBOX_NAME } from './sandbox/pages.ts'
 
-/** Plain http to the developer's machine, and to no other. */
+/** Plain http: iOS before 17 allows it for the whole local network or for nobody there. */
 const sandboxInfo = {
   CFBundleDisplayName: SANDBOX_NAME,
   NSAppTransportSecurity: { NSAllowsLocalNetworking: true },
