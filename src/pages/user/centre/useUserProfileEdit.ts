@@ -32,13 +32,17 @@ const editable = ({ nickname, avatar, gender, birthday }: Partial<ProfileUpdateR
   birthday: birthday ?? '',
 })
 
+/** For comparisons: a picture may come as its key or as its address. */
+const contentOf = (profile: ProfileUpdateRequest): string =>
+  JSON.stringify([profile.nickname, resolveCdnUrl(profile.avatar), profile.gender, profile.birthday])
+
 async function changeProfile(wanted: ProfileUpdateRequest): Promise<void> {
-  const to = JSON.stringify(wanted)
+  const to = contentOf(wanted)
   await sendChange({
     of: 'profile',
     to,
     send: () => updateBuyerProfile(wanted),
-    isDone: async () => JSON.stringify(editable(await getBuyerProfileContext(quiet))) === to,
+    isDone: async () => contentOf(editable(await getBuyerProfileContext(quiet))) === to,
   })
 }
 
