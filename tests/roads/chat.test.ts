@@ -116,7 +116,7 @@ test('a buyer who leaves is asked about what is still on its way, and finds the 
   control('chat.drop')
   await chat.locator('textarea').fill('在吗')
   await chat.locator('textarea').press('Enter')
-  await chat.getByText('发送失败').last().waitFor()
+  await chat.locator('.again').waitFor()
   await page.context().setOffline(false)
 
   control('net.fail', { match: 'GET apis/basic/buyer/upload/sts-token', as: 'slow', ms: 60_000, times: 1 })

@@ -27,7 +27,7 @@ function untilSent(): Promise<void> {
     function end() {
       stop()
       cancel()
-      resolve()
+      after(0, resolve) // by then a failure is on the screen
     }
   })
 }
@@ -37,15 +37,22 @@ export function closeChat(): void {
   void closeHost(useChatStore().state.launchContext?.clientPlatform)
 }
 
-/** Out of the chat: what is being sent gets a moment, and then the buyer decides. */
+/** How many the open conversation shows. */
+function failures(): number {
+  const { state, activeMessages } = useChatStore()
+  return activeMessages.value.filter(({ sendState }) => sendState === 'failed').length + (state.error ? 1 : 0)
+}
+
+/** Out of the chat: what is being sent gets a moment, and then the buyer decides. He stays to see what has just failed. */
 async function leaveChat(): Promise<void> {
   if (isLeaving) return
   const { isSending } = useChatStore()
+  const before = failures()
   isLeaving = true
   if (isSending.value) await untilSent()
   isLeaving = false
   if (isSending.value) isLeaveAsked.value = true
-  else closeChat()
+  else if (failures() <= before) closeChat()
 }
 
 const isListBelow = () =>
