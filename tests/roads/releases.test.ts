@@ -45,3 +45,22 @@ test('a page of a release that is gone opens in the new one, when the buyer want
   await page.locator('.host-page').waitFor()
   expect(await isOld()).toBe(false)
 })
+
+test('an order whose cashier did not open is paid by the next tap, and made once', async () => {
+  const road = await openRoad({ buyer: 'demo' })
+  const { page } = road
+  const orders: string[] = []
+  page.on('request', (request) => {
+    if (request.url().endsWith('/submitOrder')) orders.push(request.url())
+  })
+  await page.route(/assets\/payment-/, (route) => route.abort())
+  await road.open('/pages/cart/index')
+  await page.getByText(/^结算\(/).tap()
+  const pay = page.getByRole('button', { name: /^支付 ¥/ })
+  await pay.tap()
+  await page.getByText('页面打开失败，请重试').waitFor()
+  await page.unroute(/assets\/payment-/)
+  await pay.tap()
+  await page.getByText(/^确认支付¥/).waitFor()
+  expect(orders).toHaveLength(1)
+})

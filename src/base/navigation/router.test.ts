@@ -15,6 +15,7 @@ let moves: string[]
 let modals: string[]
 let choice: { confirm: boolean; cancel: boolean }
 let refusePush: string | undefined
+let answering = ''
 let storage: ReturnType<typeof memoryStorage>
 let undo = () => {}
 
@@ -50,11 +51,13 @@ beforeEach(() => {
             fullPath: url.slice(1),
             query: Object.fromEntries(new URLSearchParams(query)),
             title: '',
+            forAnswer: path === answering,
           }
         }),
-      push: async ({ url }) => {
+      push: async ({ url, events }) => {
         moves.push(`push ${url}`)
         if (refusePush) throw hostError(refusePush)
+        if (events) answering = url
         stack.push(url)
         return opened
       },
@@ -196,6 +199,14 @@ describe('opening a page', () => {
     stack = Array<string>(10).fill(home)
     await openPage(detail)
     expect([stack.length, stack[9]]).toEqual([10, detail])
+  })
+
+  it('takes no page away for one that is opened for an answer, nor for what is opened from there', async () => {
+    logIn()
+    stack = Array<string>(10).fill(home)
+    await openPage('/pages/user/address', {}, { selectAddress: () => {} })
+    await openPage('/pages/user/address-edit')
+    expect(stack.slice(9)).toEqual([home, '/pages/user/address', '/pages/user/address-edit'])
   })
 
   it('tries once more after a double tap, unless the page is there', async () => {

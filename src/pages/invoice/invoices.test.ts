@@ -4,6 +4,7 @@ import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import type { InvoiceTitle } from '@/shared/invoice/invoices'
 import { useInvoiceApply } from './useInvoiceApply'
 import { useInvoiceCenter } from './useInvoiceCenter'
+import { useInvoiceTitles } from './useInvoiceTitles'
 import { useInvoiceTitleEdit } from './useInvoiceTitleEdit'
 
 /** The server's answer when it doesn't want to. */
@@ -201,4 +202,17 @@ test('a tab is asked again after the buyer was on another page', async () => {
   result.handleTabChange('closed')
   await wait()
   expect(asked).toEqual([3, 4, 3, 4])
+})
+
+test('a title is chosen for the form that waits for it, and edited when none does', async () => {
+  const title = { invoiceId: '4', ...bakery, address: '', phone: '', bankName: '', bankAccount: '' }
+  const opened: string[] = []
+  const undoPush = replaceHost({ pages: { push: async ({ url }) => ({ opened: opened.push(url) > 0 }) } })
+  const selectInvoiceTitle = vi.fn()
+  const query = { mode: 'select' }
+  await inPage(useInvoiceTitles, { query, events: { selectInvoiceTitle } }).result.handleTitleClick(title)
+  expect([selectInvoiceTitle.mock.calls, opened]).toEqual([[[title]], []])
+  await inPage(useInvoiceTitles, { query }).result.handleTitleClick(title) // as after a reload
+  expect(opened).toEqual(['/pages/invoice/title-edit?invoiceId=4'])
+  undoPush()
 })

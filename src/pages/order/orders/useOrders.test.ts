@@ -66,6 +66,16 @@ afterEach(() => {
 })
 
 describe('the list', () => {
+  it("leads to the buyer's own page when nothing lies below, and is no tab to start on", async () => {
+    const relaunch = vi.fn(async () => ({ opened: true }))
+    const page = { route: 'pages/order/list', fullPath: 'pages/order/list', query: {}, title: '' }
+    const undoPages = replaceHost({ pages: { relaunch, pages: () => [page] } })
+    await inPage(useOrderList).result.leave()
+    undoPages()
+    expect(relaunch).toHaveBeenCalledWith({ url: '/pages/user/index' })
+    expect(storage.content.has('last_tab_bar_path')).toBe(false)
+  })
+
   it('loads anew at once when orders change while their page is on its way', async () => {
     delays = [100, 100]
     const { result } = inPage(useOrderList)
