@@ -7,7 +7,8 @@ import { ensureInstalled, root } from './install.mjs'
 /**
  * Random mishaps on whole roads of a buyer, from fixed seeds. Each file in tests/roads/chaos/stories/ is one:
  * 300 runs of every story, `npm run chaos -- buying` for one, `npm run chaos -- buying 17 18` for these seeds alone.
- * Each process has a sandbox and a browser of its own.
+ * Several run side by side, each process with a sandbox and a browser of its own. `ROADS_BUILT=1` keeps the app package
+ * that is there.
  */
 const all = readdirSync(`${root}tests/roads/chaos/stories`).map((file) => file.replace(/\.ts$/, ''))
 const [asked, ...numbers] = process.argv.slice(2)
@@ -28,7 +29,7 @@ ensureInstalled()
 const { requireChromium } = await import('./chromium.mjs')
 const CHROMIUM_PATH = requireChromium()
 const { buildApp } = await import('./build.mjs')
-await buildApp()
+if (!process.env.ROADS_BUILT) await buildApp()
 
 const wanted = seeds.length ? seeds : Array.from({ length: 300 }, (_, i) => i + 1)
 const workers = Math.min(wanted.length, Math.max(1, Math.floor(availableParallelism() / 2)))
@@ -39,9 +40,7 @@ const SILENCE = 200_000
 
 async function play(story) {
   const failures = []
-  let done = 0
   function take(failure) {
-    if (++done % 25 === 0) console.log(`${story}: ${done} of ${wanted.length} runs`)
     if (!failure) return
     failures.push(failure)
     console.log(`\n${story} ${failure.seed}: ${failure.problem}\n  ${failure.story.join('\n  ')}\n`)

@@ -15,6 +15,10 @@ test.each([
   ['invoices', [43, 47, 49, 87], 'a bad day on the road to an invoice ends with one title and one application'],
   ['account', [29, 40, 4, 15, 5, 31], 'a bad day keeps no buyer from coupons, certification and a closed account'],
   ['reviews', [1, 5, 12], 'a bad day of a buyer with much to say ends with one review of each thing'],
+  ['posts', [2, 3, 12], 'a corrected post stands once, as it was sent last'],
+  ['jobs', [1, 5, 8], 'a corrected job stands once, as it was sent last'],
+  ['addresses', [1, 2, 4, 5], 'the address book is what the app says of it'],
+  ['profile', [1, 2], 'a name is changed when the app says so'],
   ['ledger', [4, 9, 18], 'a bad day of two partners ends with one book, each bill in it once'],
 ])('%s %j: %s', { timeout: 120_000 }, async (story, seeds) => {
   expect(await runChaos(story, seeds)).toEqual([])

@@ -7,7 +7,9 @@ export const SPEED = 10
 export function hurry(speed: number) {
   const began = Date.now()
   const realNow = Date.now.bind(Date)
-  Date.now = () => began + (realNow() - began) * speed
+  let ahead = 0
+  Date.now = () => began + (realNow() - began) * speed + ahead
+  window.addEventListener('chaos:clock', (event) => (ahead += (event as CustomEvent<number>).detail))
   const { setTimeout: after, setInterval: every } = window
   window.setTimeout = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) => after(fn, ms / speed, ...rest)) as typeof after
   window.setInterval = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) =>
@@ -26,11 +28,28 @@ export function hurry(speed: number) {
   })
 }
 
+/** In the page: tells of each toast and dialog as it comes up. */
+export function reportNotices() {
+  const told = new WeakMap<Element, string>()
+  const tell = (window as unknown as { chaosTold: (text: string) => Promise<void> }).chaosTold
+  new MutationObserver(() => {
+    for (const notice of document.querySelectorAll('.notice:not(:has(.spinner)), .van-dialog')) {
+      const parts = notice.querySelectorAll('span, .van-dialog__header, .van-dialog__message')
+      const texts = [...parts].filter((one) => !one.closest('button')).map((one) => one.textContent?.trim())
+      const text = texts.filter(Boolean).join(': ')
+      if (!text || told.get(notice) === text) continue
+      told.set(notice, text)
+      void tell(text)
+    }
+  }).observe(document, { childList: true, characterData: true, subtree: true })
+}
+
 /** The texts of all buttons that a finger could reach. One that is wanted is tapped, as often as told. */
 function reach({ wanted, taps }: { wanted?: string | RegExp; taps: number }): string[] {
   const isReached = (element: Element) => {
     const { x, y, width, height } = element.getBoundingClientRect()
-    return width > 0 && element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+    if (width === 0 || element.matches(':disabled')) return false
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
   }
   const textOf = (button: HTMLElement) => button.innerText.replace(/\s+/g, ' ').trim() || button.ariaLabel || ''
   const buttons = [...document.querySelectorAll<HTMLElement>('button, .coupon-card')].filter(isReached)
@@ -51,6 +70,12 @@ export const tapOn = (page: Page, wanted: string | RegExp, taps: number): Promis
 /** Another app or tab lies over the page, or no longer does. */
 export const setAway = (page: Page, isAway: boolean): Promise<unknown> =>
   page.evaluate((detail) => window.dispatchEvent(new CustomEvent('chaos:away', { detail })), isAway).catch(() => {})
+
+/** The phone is in Hangzhou, and says so. */
+export async function showPlace(page: Page): Promise<void> {
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation({ longitude: 120.15, latitude: 30.28 })
+}
 
 /** The buyer looks at another app for a moment. */
 export async function leaveApp(page: Page, ms: number): Promise<void> {

@@ -3,7 +3,7 @@ import { findChromium } from '../../../scripts/chromium.mjs'
 import { serveApp, startSandbox } from '../../../sandbox/serve'
 import { phoneScreen } from '../phone'
 import { dice, type Dice } from './dice'
-import { hurry, SPEED } from './hurriedPhone'
+import { hurry, reportNotices, SPEED } from './hurriedPhone'
 
 /** One seeded run: a phone with the built app, the platform behind it, and chance. */
 export interface BadDay {
@@ -18,7 +18,13 @@ export interface BadDay {
   story: string[]
   /** another phone, with a storage of its own */
   openPhone(): Promise<Page>
+  /**
+   * Hears each toast and dialog, at once: the server's records can still be held against it. What the listener answers is
+   * the run's problem, and ends it.
+   */
+  onTold(listen: Listener): void
 }
+type Listener = (text: string, page: Page) => string | undefined
 /** Plays one road through its mishaps and says what is wrong in the end, if anything. */
 export type Story = (day: BadDay) => Promise<string | undefined>
 
@@ -31,7 +37,7 @@ export interface ChaosFailure {
 }
 
 /** ms; the longest run takes a tenth of it */
-const PATIENCE = 120_000
+const PATIENCE = 90_000
 
 /** Runs a story's seeds one after the other in the built app; `onRun` hears of each. */
 export async function runChaos(
@@ -45,9 +51,12 @@ export async function runChaos(
   const sandbox = await startSandbox()
   const app = await serveApp({ sandbox })
   const browser = await chromium.launch({ executablePath: findChromium() })
+  let hear: (text: string, page: Page) => void = () => {}
   const openContext = async () => {
     const context = await browser.newContext(phoneScreen)
+    await context.exposeBinding('chaosTold', ({ page }, text: string) => hear(text, page))
     await context.addInitScript(hurry, SPEED)
+    await context.addInitScript(reportNotices)
     return context
   }
   const shared = await openContext() // keeps the app's files, as a phone does
@@ -63,12 +72,23 @@ export async function runChaos(
       await other.goto(app.url)
       return other
     }
+    const listeners: Listener[] = []
+    const denied = new Promise<string>((end) => {
+      hear = (text, from) => {
+        story.push(`reads "${text}"`)
+        for (const listen of listeners) {
+          const problem = listen(text, from)
+          if (problem) end(problem)
+        }
+      }
+    })
+    const onTold = (listen: Listener) => void listeners.push(listen)
     let patience: NodeJS.Timeout | undefined
     try {
       await page.goto(app.url)
-      const day = { page, url: app.url, sandbox, seed, luck: dice(seed), story, openPhone }
+      const day = { page, url: app.url, sandbox, seed, luck: dice(seed), story, openPhone, onTold }
       const tooLong = new Promise<string>((end) => (patience = setTimeout(end, PATIENCE, 'the run does not end')))
-      const problem = await Promise.race([play(day), tooLong])
+      const problem = await Promise.race([play(day), denied, tooLong])
       return problem ? { seed, problem, story } : undefined
     } catch (failure) {
       return { seed, problem: String(failure), story }

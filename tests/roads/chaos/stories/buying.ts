@@ -5,6 +5,7 @@ import { db } from '../../../../sandbox/kit'
 import { toCents } from '../../../../sandbox/money'
 import type { Dice } from '../dice'
 import { leaveApp, logInAgain, look, outsideApp, setAway, tapOn } from '../hurriedPhone'
+import { befall, emptyStorage, spoil, type Mishap } from '../mishaps'
 import { cashierOf, isPaid, judge, newBuying, type Buying } from '../purchase'
 import type { Story } from '../runChaos'
 
@@ -24,18 +25,6 @@ const CALLS = [
   'GET apis/order/buyer/cashier/getPaymentResult',
   'GET apis/user/buyer/address',
 ]
-
-/** Half of the calls go wrong once or twice, each in its own way. */
-function spoilNetwork({ sandbox, story }: Buying, { chance, pick, upTo }: Dice): void {
-  for (const match of CALLS) {
-    for (let i = 0; i < 2; i++) {
-      if (chance(0.5)) continue
-      const as = pick(['slow', 'late', 'lost', 'drop', 'refuse', '502'])
-      sandbox.control('net.fail', { match, as, times: 1, ms: 10 + upTo(150), text: '系统繁忙' })
-      story.push(`answer ${as}: ${match}`)
-    }
-  }
-}
 
 async function tap({ page, agreed, story }: Buying, text: string, taps = 1): Promise<void> {
   const [, amount] = /支付 ?¥([\d.]+)$/.exec(text) ?? []
@@ -72,6 +61,7 @@ async function logIn({ page, story, buyerId }: Buying): Promise<boolean> {
   if (!page.url().includes('pages/login/')) return false
   if ((await look(page)).some((text) => NOTICE.test(text))) return false
   story.push('log in')
+  await emptyStorage(page) // who has no room can't log in
   await logInAgain(page, buyer(buyerId)?.phone ?? '').catch(() => {})
   await page.waitForTimeout(200)
   return true
@@ -115,12 +105,23 @@ const insist = (buttons: string[]) => buttons.find((one) => one === '继续提�
 /** Another way to pay, another address or coupon, and buttons that are busy. */
 const DETOUR = /微信|支付宝|关闭|中\.\.\.$|文三路|收货物地址|优惠券|元 /
 
+const MISHAPS: Mishap[] = ['log out', 'clear the cache', 'the storage is full', 'the phone corrects its clock']
+
+/** A login or a cleared cache has led away from the purchase. The cart is a tap away, without a new start. */
+async function wayBack(buying: Buying, path: string): Promise<void> {
+  if (buying.start === 'pages/cart/index') return tap(buying, '购物车')
+  return restart(buying, path)
+}
+const isAstray = ({ page }: Buying) => /pages\/(home\/index|user\/)/.test(page.url())
+
 /** A hurried buyer on a bad day: mostly forward, with detours, double taps and looks at other apps. */
 async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<string | undefined> {
   const { sandbox, story, isBuyNow, skuIds, buyerId } = buying
   /** Goods bought at once are in no cart that an order could empty: begun anew after this it is another purchase. */
   let isOrdered = false
   let isLoginEnded = false
+  /** What the phone had no room for is forgotten with the app: then the buyer keeps it open. */
+  let isFull = false
   for (let step = 0; step < 24; step++) {
     const { page } = buying
     const anywhere = () => pick(['', isOrdered ? '' : buying.start, cashierOf(buying)]) ?? ''
@@ -131,6 +132,8 @@ async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<str
       const choice = pick(['确认支付', '支付失败', '处理中', '处理中', '返回商家']) ?? ''
       const problem = await atOutsideCashier(buying, frame, choice)
       if (problem) return problem
+    } else if (isAstray(buying) && !isFull && chance(0.7)) {
+      await wayBack(buying, anywhere())
     } else if (chance(0.15)) {
       story.push('leave the app')
       await leaveApp(page, upTo(60))
@@ -138,9 +141,13 @@ async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<str
       const price = 10 + upTo(90)
       story.push(`the merchant asks ¥${price} for one of the goods`)
       sandbox.control('product.set', { skuId: pick(skuIds), price })
-    } else if (chance(0.06)) {
+    } else if (chance(0.07)) {
+      const mishap = pick(MISHAPS) ?? 'log out'
+      isFull ||= mishap === 'the storage is full'
+      await befall(buying, mishap)
+    } else if (!isFull && chance(0.06)) {
       await restart(buying, anywhere())
-    } else if (chance(0.05)) {
+    } else if (!isFull && chance(0.05)) {
       await changeTab(buying, anywhere())
     } else if (!isLoginEnded && chance(0.03)) {
       isLoginEnded = true
@@ -197,7 +204,7 @@ async function finish(buying: Buying): Promise<string | undefined> {
       if (problem) return problem
     } else if (next) await tap(buying, next)
     idle = frame || next ? 0 : idle + 1
-    if (idle > 25) {
+    if (idle > (isAstray(buying) ? 3 : 25)) {
       if (isDone) return `the order is paid, and the app says: ${text}`
       await restart(buying, cashierOf(buying) || start) // the order waits among the buyer's orders
       idle = 0
@@ -223,7 +230,7 @@ async function findOrder(buying: Buying): Promise<string | undefined> {
 
 const story: Story = async (day) => {
   const buying = await newBuying(day)
-  spoilNetwork(buying, day.luck)
+  spoil(buying, CALLS)
   await restart(buying, buying.start)
   return (await muddle(buying, day.luck)) ?? (await finish(buying)) ?? judge(buying) ?? (await findOrder(buying))
 }

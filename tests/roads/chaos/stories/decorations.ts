@@ -1,6 +1,7 @@
 import { spus } from '../../../../sandbox/families/catalog'
 import { db, named } from '../../../../sandbox/kit'
 import { bendDecoration } from '../bentDecorations'
+import { showPlace } from '../hurriedPhone'
 import type { Story } from '../runChaos'
 
 /**
@@ -22,8 +23,7 @@ const story: Story = async ({ page, url, luck, story }) => {
   })
   page.on('pageerror', (error) => faults.push(String(error)))
 
-  await page.context().grantPermissions(['geolocation'])
-  await page.context().setGeolocation({ longitude: 120.15, latitude: 30.28 })
+  await showPlace(page)
 
   for (let i = 0; i < PAGES; i++) {
     const { text, bend, isValid } = bendDecoration(spuIds, luck)

@@ -1,5 +1,7 @@
 import { db } from '../../../../sandbox/kit'
-import { getThere, inSight, newReceiver, spoil, tapFirst, type } from '../receiver'
+import { getThere, inSight, tapFirst, type } from '../hand'
+import { spoil } from '../mishaps'
+import { newReceiver } from '../receiver'
 import type { Story } from '../runChaos'
 
 /**

@@ -2,7 +2,7 @@ import type { Page } from 'playwright'
 import { inCategory, matches, onSale, sorted, type Spu } from '../../../../sandbox/families/catalog'
 import { shop } from '../../../../sandbox/families/shop'
 import { db, named } from '../../../../sandbox/kit'
-import { logInOn, look, tapOn } from '../hurriedPhone'
+import { logInOn, look, showPlace, tapOn } from '../hurriedPhone'
 import type { Story } from '../runChaos'
 
 /**
@@ -107,8 +107,7 @@ const story: Story = async ({ page, url, sandbox, luck: { chance, pick, upTo }, 
   if (!place) return 'no place'
   const { buyerId, phone, token } = sandbox.control('buyer.create') as { buyerId: string; phone: string; token: string }
   await logInOn(page, { id: buyerId, phone, token })
-  await page.context().grantPermissions(['geolocation'])
-  await page.context().setGeolocation({ longitude: 120.15, latitude: 30.28 })
+  await showPlace(page)
 
   for (let i = 0; i < 6; i++) {
     const as = pick(['slow', 'slow', 'drop', '502', 'refuse'])
