@@ -1,7 +1,6 @@
 import { ref, toRaw, type Ref } from 'vue'
-import { isSessionValid, readSession } from '@/base/login/session'
+import { buyerOfPages, isSessionValid } from '@/base/login/session'
 import type { WishState } from '@/base/request/wish'
-import { toText } from '@/base/values'
 import { onPageUnload } from '@/host/pages'
 
 /** A list of `useImageUploader` or `usePrivateImageUploads`. */
@@ -52,7 +51,7 @@ export function useDraft<T extends object, P = never>(
     form.value = { ...original, ...kept }
   }
 
-  const userId = toText(readSession().userInfo?.userId)
+  const userId = buyerOfPages() // the login may have ended while the page opened
   let key = ''
   onPageUnload(() => {
     const held = pictures.map(({ imageItems }) => imageItems.value)
