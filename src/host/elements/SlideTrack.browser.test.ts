@@ -51,6 +51,11 @@ test('a circular track turns by itself while somebody can see it', async () => {
   expect(inView()).toBe('1')
 })
 
+test('slides fill the frame whatever class its owner gives it', () => {
+  const { frame } = draw({ class: 'track slide' })
+  expect(frame.querySelector('b')?.parentElement?.offsetWidth).toBe(300)
+})
+
 test('follows its index, and stays on a slide that exists', async () => {
   const change = vi.fn()
   const { state, inView } = draw({ index: 0, onChange: change })
