@@ -9,6 +9,8 @@ interface CursorListState<T> {
   list: T[]
   nextCursor: string | null
   hasMore: boolean
+  /** the rows are still those of an earlier key */
+  isOutdated: boolean
   loading: boolean
   error: unknown
 }
@@ -26,6 +28,7 @@ const nothingLoaded = (key = '') => ({
   list: [],
   nextCursor: null,
   hasMore: true,
+  isOutdated: false,
   loading: false,
   error: undefined,
 })
@@ -41,25 +44,33 @@ export function useCursorList<T extends { id: string }>(
 
   const isCurrent = () => state.value.key === getKey()
 
-  async function load(isFirst: boolean): Promise<void> {
+  /** `atLeast` rows from the first page on, or the next page. */
+  async function load(from: 'first' | 'next', { keeps = isCurrent(), atLeast = 0 } = {}): Promise<void> {
     const key = getKey()
-    const before: CursorListState<T> = isCurrent() ? state.value : nothingLoaded(key)
-    const asked = { ...before, loading: true, error: undefined }
+    const before: CursorListState<T> = keeps ? state.value : nothingLoaded(key)
+    const isOutdated = before.isOutdated || before.key !== key
+    const asked = { ...before, key, isOutdated, loading: true, error: undefined }
     state.value = asked
     const settle = (loaded: Partial<CursorListState<T>>) => {
       if (state.value !== asked) return // a newer load, or nobody wants it any more
       state.value = { ...asked, loading: false, ...loaded }
     }
     try {
-      const answer = await fetchPage(isFirst ? null : before.nextCursor)
-      const list = [...(isFirst ? [] : before.list), ...answer.list]
-      const { nextCursor, hasMore } = answer
-      settle(getKey() === key ? { list: withoutDoubles(list), nextCursor, hasMore } : {})
+      let { list, nextCursor, hasMore } = from === 'first' ? nothingLoaded() : before
+      do {
+        const answer: CursorPage<T> = await fetchPage(nextCursor)
+        list = withoutDoubles([...list, ...answer.list])
+        nextCursor = answer.nextCursor
+        hasMore = answer.hasMore
+      } while (hasMore && list.length < atLeast && state.value === asked && getKey() === key)
+      settle(getKey() === key ? { list, nextCursor, hasMore, isOutdated: false } : {})
     } catch (error) {
       log('error', logText, error)
       settle({ error })
     }
   }
+
+  const renew = () => load('first', { keeps: true, atLeast: state.value.list.length })
 
   return {
     list: computed(() => state.value.list),
@@ -69,15 +80,19 @@ export function useCursorList<T extends { id: string }>(
     /** false: the key has changed since the last load */
     isCurrent,
     /** From the first page. The same list stays on the screen until its successor is there; any other goes at once. */
-    reload: () => load(true),
+    reload: () => load('first'),
+    /** As many rows as are held, for a place found late say: these stay on the screen until all their successors are there. */
+    renew,
     /**
      * The next page, or the first one when none is there, when the key has changed, or when a whole list could not be
      * refreshed. Dropped while a load runs.
      */
     async loadMore(): Promise<void> {
-      const { loading, hasMore, error, list } = state.value
-      if (!isCurrent()) await load(true)
-      else if (!loading && (hasMore || error)) await load(!list.length || !hasMore)
+      const { loading, hasMore, error, list, isOutdated } = state.value
+      if (!isCurrent()) await load('first')
+      else if (loading) return
+      else if (isOutdated) await renew()
+      else if (hasMore || error) await load(list.length && hasMore ? 'next' : 'first')
     },
     reset(): void {
       state.value = nothingLoaded()

@@ -1,6 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref } from 'vue'
-import { helpful, oneAtATime } from '@/base/lateAnswers'
+import { helpful } from '@/base/lateAnswers'
 import { isPermissionDenied } from '@/base/permission'
 import { locationKey, toProductLocation, toProductRegion } from '@/base/place/region'
 import { useLocation } from '@/base/place/useLocation'
@@ -25,7 +25,17 @@ const isHopeless = () => isPermissionDenied('location') || now() - lastFailure <
 /** The phone has been asked for its place, or there was no use in it. */
 const isPlaceSought = ref(false)
 
-const initCurrentAddress = oneAtATime(() => locate().finally(() => (isPlaceSought.value = true)))
+/** Whoever comes while the phone is still looking shares the wait too: the browser's question may stand open for long. */
+let search: { located: Promise<void>; awaited: Promise<unknown> } | undefined
+
+function seekPlace() {
+  if (search) return search
+  const located = locate().finally(() => {
+    isPlaceSought.value = true
+    search = undefined
+  })
+  return (search = { located, awaited: helpful(located) })
+}
 
 async function locate(): Promise<void> {
   const user = useUserStore()
@@ -67,12 +77,12 @@ export function useProductLocation({ onLatePlace }: { onLatePlace?: () => void }
     }),
     async initCurrentAddressFromLocation(): Promise<void> {
       const before = locationKey(currentAddress.value)
-      const located = initCurrentAddress()
+      const { located, awaited } = seekPlace()
       let isLate = false
       void located.then(() => {
         if (isLate && locationKey(currentAddress.value) !== before) onLatePlace?.()
       })
-      await helpful(located)
+      await awaited
       isLate = true
     },
   }

@@ -19,7 +19,7 @@ const find = (categories: readonly ShopDisplayCategory[], id: string) =>
 
 /** The categories that a shop has made itself, and the products of the chosen one for the buyer's place. */
 export function useShopCategoryPage({ getShopId }: { getShopId: () => string | undefined }) {
-  const { productLocation, initCurrentAddressFromLocation } = useProductLocation()
+  const { productLocation, initCurrentAddressFromLocation } = useProductLocation({ onLatePlace: renewForPlace })
 
   const categories = shallowRef<ShopDisplayCategory[]>([])
   const activePrimaryCategoryId = ref('')
@@ -51,6 +51,11 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
     if (!activeCategoryId()) return products.reset()
     do await products.reload()
     while (activeCategoryId() && !products.isCurrent())
+  }
+
+  /** The place was found while the buyer already looks at products. */
+  function renewForPlace(): void {
+    if (activeCategoryId() && !products.isCurrent()) void products.renew()
   }
 
   const categoryLoads = newestWins()
@@ -95,9 +100,7 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
     if (force || shopId !== loadedShopId || !categories.value.length) {
       if (await loadCategories(shopId)) await refreshProducts()
     } else if (!products.isCurrent()) await refreshProducts()
-    void located.then(() => {
-      if (activeCategoryId() && !products.isCurrent()) void refreshProducts()
-    })
+    void located.then(renewForPlace)
   }
 
   const isRefreshing = ref(false)

@@ -14,7 +14,9 @@ const PAGE_SIZE = 10
 
 /** The products of one shop that match the buyer's words, for the place where the buyer is. */
 export function useShopSearch() {
-  const { productLocation, initCurrentAddressFromLocation } = useProductLocation()
+  const { productLocation, initCurrentAddressFromLocation } = useProductLocation({
+    onLatePlace: () => void (isShowing() && !results.isCurrent() && results.renew()),
+  })
   const shopId = ref('')
   /** in the field */
   const keyword = ref('')
@@ -59,6 +61,8 @@ export function useShopSearch() {
     () => !isSearching.value && results.error.value !== undefined && shownFor.value !== searched.value,
   )
 
+  const isShowing = () => searched.value !== undefined && !isSearching.value && !hasFailed.value
+
   onPageLoad((query) => {
     try {
       shopId.value = parseShopId(query.shopId)
@@ -80,6 +84,7 @@ export function useShopSearch() {
     hasFailed,
     search: (words: string) => (shopId.value ? search(words) : undefined),
     refresh: () => search(searched.value ?? ''),
-    loadMore: async () => void (isSearching.value || (await results.loadMore())),
+    /** After a failed search the rows held are an older one's: only `refresh` leads on. */
+    loadMore: async () => void (isShowing() && (await results.loadMore())),
   }
 }

@@ -67,7 +67,7 @@ export function useCouponProducts() {
   // --- its products
 
   const { productLocation, initCurrentAddressFromLocation } = useProductLocation({
-    onLatePlace: () => void (isOpen() && !products.isCurrent() && products.reload()),
+    onLatePlace: () => void (isOpen() && !products.isCurrent() && products.renew()),
   })
   const isLocating = ref(false)
   const products = useCursorList<ProductSummary>(
