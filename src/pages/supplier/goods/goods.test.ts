@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { watch } from 'vue'
 import { resetPaginationPrefix } from '@/base/lists/paginationState'
 import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
@@ -133,8 +134,13 @@ test('of three quick taps the last category shows', async () => {
   expect(shop.products.value.map(({ spuId }) => spuId)).toEqual(['c'])
 })
 
-test('sales are asked for once and turned round here', async () => {
-  answer = () => ({ list: rows('1', '2').map((row, i) => ({ ...row, saleCount: 9 - i })), total: 2 })
+test('a second tap on the sales begins with the fewest, at the last page', async () => {
+  const sold = Array.from({ length: 23 }, (_, i) => 100 - i)
+  answer = ({ data }) => {
+    const from = (Number(data.page) - 1) * 10
+    const list = sold.slice(from, from + 10).map((saleCount) => ({ ...rows(String(saleCount))[0], saleCount }))
+    return { list, total: sold.length }
+  }
   const { result } = inPage(
     () => {
       const { identity } = useShopTabs('cart')
@@ -142,13 +148,17 @@ test('sales are asked for once and turned round here', async () => {
     },
     { query: { id: '5', shopId: '7', categoryId: 'c' } },
   )
+  const shown = () => result.products.list.value.map(({ saleCount }) => saleCount)
   await result.sort('sales')
-  expect(result.shown.value.map(({ id }) => id)).toEqual(['1', '2'])
+  expect(shown()).toEqual(sold.slice(0, 10))
   await result.sort('sales')
-  expect(result.shown.value.map(({ id }) => id)).toEqual(['2', '1'])
+  expect(shown()).toEqual([78, 79, 80])
+  for (let i = 0; i < 3; i++) await result.products.loadMore()
+  expect(shown()).toEqual([...sold].reverse())
   await result.sort('price')
   await result.sort('price')
-  expect(asked.map(({ data }) => data.sortBy)).toEqual(['DEFAULT', 'SALES', 'SALES', 'PRICE_ASC', 'PRICE_DESC'])
+  const orders = asked.map(({ data }) => `${data.sortBy} ${data.page}`)
+  expect(orders.slice(1)).toEqual(['SALES 1', 'SALES 1', 'SALES 3', 'SALES 2', 'PRICE_ASC 1', 'PRICE_DESC 1'])
 })
 
 test('a shop search pages on with the words that were searched for, and says when it failed', async () => {
@@ -164,6 +174,7 @@ test('a shop search pages on with the words that were searched for, and says whe
 
   answer = () => Promise.reject(new Error('down'))
   await search.search('面粉')
+  await search.loadMore() // the old words' rows are still held
   expect(search.hasFailed.value).toBe(true)
   answer = ({ data }) => ({ list: rows(String(data.keyword)), hasMore: false, nextCursor: null })
   const retry = search.refresh()
@@ -184,6 +195,35 @@ test('a shop search begins anew when the place changes meanwhile', async () => {
   await settle()
   expect(asked).toHaveLength(2)
   expect([search.list.value.map(({ id }) => id), search.loading.value]).toEqual([['滨江区'], false])
+})
+
+test('rows stay while a place found late renews them, and no search waits for it twice', async () => {
+  let find = (_: { longitude: number; latitude: number; accuracy: number }) => {}
+  onTestFinished(replaceHost({ location: { devicePosition: () => new Promise((resolve) => (find = resolve)) } }))
+  vi.advanceTimersByTime(600_000) // an earlier failure no longer counts
+  const addressComponent = { province: '浙江省', city: '杭州市', district: '西湖区' }
+  answer = ({ url, data }) => {
+    if (url.includes('regeo')) return { status: '1', regeocode: { addressComponent } }
+    return {
+      list: rows(`${data.keyword} ${data.cursor ?? ''}${data.district ?? ''}`),
+      hasMore: !data.cursor,
+      nextCursor: data.cursor ? null : 'n',
+    }
+  }
+  const { result: search } = inPage(() => useShopSearch(), { query: { shopId: '7', keyword: '面粉' } })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(search.list.value).toHaveLength(1)
+  void search.search('黄油')
+  await settle()
+  await search.loadMore()
+  const ids = () => search.list.value.map(({ id }) => id)
+  expect(ids()).toEqual(['黄油 ', '黄油 n'])
+  find({ longitude: 120, latitude: 30, accuracy: 20 })
+  const lengths = new Set<number>()
+  const stop = watch(search.list, (list) => lengths.add(list.length), { flush: 'sync' })
+  await settle()
+  stop()
+  expect([[...lengths], ids()]).toEqual([[2], ['黄油 西湖区', '黄油 n西湖区']])
 })
 
 test('a shop without a usable id is said to be closed', () => {

@@ -11,7 +11,7 @@ import type { HomeCategory } from '@/shared/product/categories'
 import { getLegacyCategory, listLegacyCategories } from '@/shared/product/listing'
 import { toProductId } from '@/shared/product/productFields'
 import type { ProductSummary } from '@/shared/product/products'
-import { useShortListSwipe } from './useShortListSwipe'
+import { useSwipeOn } from './useSwipeOn'
 
 const STATE = 'supplierProducts:'
 
@@ -49,7 +49,7 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
   }
   const selectSubAt = (index: number) => select(activeCategoryId.value, subCategories.value[index - 1]?.id)
 
-  /** The next page; behind the last one the next sub-category, once the buyer has seen this one's end. */
+  /** The next page; behind the last one the next sub-category, for a buyer who pulls on at this one's end. */
   async function forward(): Promise<void> {
     if (products.loading.value) return
     if (products.hasMore.value) await products.loadMore()
@@ -65,6 +65,7 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
 
   const isRefreshing = ref(false)
   async function backward(): Promise<void> {
+    if (isRefreshing.value) return // on a short list one pull down is a swipe too
     isRefreshing.value = true
     await (subIndex.value > 0 ? selectSubAt(subIndex.value - 1) : reload())
     isRefreshing.value = false
@@ -88,7 +89,6 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
     } catch (failure) {
       log('error', '[SupplierProducts] 获取商品分类失败:', failure)
       if (isNewest()) categoryError.value = failure
-      if (isNewest() && categories.value.length) showFailure(failure, '分类加载失败')
       return false
     } finally {
       if (isNewest()) categoryLoading.value = false
@@ -102,8 +102,10 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
       ({ id, children }) => id === wanted || children.some((child) => child.id === wanted),
     )
     if (primary) await show(primary.id, primary.id === wanted ? '' : wanted)
-    else if (activeCategoryId.value) await products.refresh()
-    if (hasTree && !products.error.value) gate.markPageRefreshed()
+    else if (activeCategoryId.value) await products.renew()
+    const failure = categoryError.value ?? products.error.value
+    if (hasTree && !failure) gate.markPageRefreshed()
+    else if (products.list.value.length) showFailure(failure, categoryError.value ? '分类加载失败' : '加载失败，请重试')
   }
 
   const app = useAppStore()
@@ -113,7 +115,7 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
     if (wanted || gate.shouldRefreshPage()) void load(wanted)
   })
 
-  const swipe = useShortListSwipe({
+  const swipe = useSwipeOn({
     area: '#supplier-products',
     getKey: () => `${activeCategoryId.value}:${activeSubCategoryId.value}`,
     isBusy: () => products.loading.value || isRefreshing.value,
