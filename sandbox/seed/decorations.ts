@@ -47,7 +47,7 @@ export function decorationOf(label: string, spuIds: string[], categoryId: string
   switch (label) {
     case 'full':
       return decoration(image('banner', 'honey', 'bread sheaf-of-rice'), [
-        title('满300减20，冷链商品江浙沪次日达', 'announcement'),
+        title('满300减20，冷链商品江浙沪次日达', 'announcement', toCategory),
         {
           type: 'CarouselPoster',
           property: {
@@ -64,7 +64,7 @@ export function decorationOf(label: string, spuIds: string[], categoryId: string
             ],
           },
         },
-        title('进店领券 先领后买', 'coupon'),
+        title('进店领券 先领后买', 'coupon', toProduct(first)),
         products(spuIds.slice(0, 6), 'threeColumn', '掌柜推荐'),
         {
           type: 'MagicCube',

@@ -59,6 +59,9 @@ interface RequestContext {
 /** The server's own answer never came (a 5xx is none, whatever it says), so nobody knows whether it has acted. */
 export class UnansweredError extends Error {}
 
+/** The server has answered, and says in its own words why it won't. */
+export class RefusedError extends Error {}
+
 const CLIENT_PLATFORM_HEADER = 'X-Client-Platform'
 const ANONYMOUS_AUTH_PATHS = ['apis/buyer/auth', 'apis/user/sms/code']
 const SUCCESS_CODES = ['0', '200']
@@ -179,10 +182,13 @@ function handleResponse(status: number, body: unknown, needToast: boolean, conte
   }
   if (status < 200 || status > 299) {
     const text = envelopeMessage(body)
-    fail(text || `网络异常(${status})`, needToast, status < 500 ? Error : UnansweredError)
+    fail(text || `网络异常(${status})`, needToast, status >= 500 ? UnansweredError : text ? RefusedError : Error)
   }
   if (code === undefined) return body
-  if (!SUCCESS_CODES.includes(code)) fail(envelopeMessage(body) || '请求失败', needToast)
+  if (!SUCCESS_CODES.includes(code)) {
+    const text = envelopeMessage(body)
+    fail(text || '请求失败', needToast, text ? RefusedError : Error)
+  }
   return (body as { data?: unknown }).data
 }
 

@@ -110,7 +110,7 @@ test('another place keeps the page until its own has come; a failure then shows'
   const next = load(contextOf({}, '滨江区'))
   expect([viewModel.value?.status, loading.value]).toEqual(['PUBLISHED', false])
   await next
-  expect([viewModel.value, errorMessage.value]).toEqual([undefined, '加载失败，请稍后重试'])
+  expect([viewModel.value, errorMessage.value]).toEqual([undefined, '系统繁忙'])
   await load(contextOf({ isFollowed: true }, '滨江区')) // only the context has changed
   expect(errorMessage.value).not.toBe('')
   await vi.advanceTimersByTimeAsync(400_000)

@@ -1,3 +1,4 @@
+import { RefusedError } from '@/base/request/request'
 import { showFailure } from '@/base/request/showError'
 import { UnsupportedSchemaVersionError } from '@/store-decoration/format/errors'
 
@@ -31,7 +32,7 @@ export function toDecorationUserError(error: unknown): DecorationUserError {
   const reason = error instanceof Error ? error.message.trim() : ''
   if (SHOP_IDENTITY_MESSAGES.includes(reason)) return final(IDENTITY)
   if (reason === UNPUBLISHED || reason === UNSUPPORTED) return final(reason)
-  return { userMessage: RETRY, canRetry: true }
+  return { userMessage: (error instanceof RefusedError && reason) || RETRY, canRetry: true }
 }
 
 export function toastDecorationError(error: unknown): void {
