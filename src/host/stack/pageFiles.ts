@@ -58,15 +58,18 @@ function startAnew(page: Page): Promise<never> {
   return new Promise(() => {})
 }
 
-/** A new release may have taken the file away: then a server answers with nothing, or with the app's document. */
-async function fetchAgain(page: Page, failure: unknown): Promise<PageContent> {
+/**
+ * The second try. A new release may have taken the file away: then a server answers with nothing, or with the app's
+ * document, and only a new start helps.
+ */
+export async function fetchAgain<T>(fetchFile: () => Promise<T>, failure: unknown): Promise<T | 'gone'> {
   const [file = import.meta.url] = /https?:\/\/\S+/.exec(reasonOf(failure)) ?? []
   const answer = await within(LIMIT, fetch(file, { cache: 'no-cache' })).catch(() => undefined)
-  if (answer?.status === 404 || answer?.headers.get('content-type')?.includes('html')) return startAnew(page)
+  if (answer?.status === 404 || answer?.headers.get('content-type')?.includes('html')) return 'gone'
   try {
-    return await within(answer?.ok ? SECOND_LIMIT : LIMIT, fetchContent(page.record))
+    return await within(answer?.ok ? SECOND_LIMIT : LIMIT, fetchFile())
   } catch (again) {
-    if (answer?.ok) return startAnew(page) // some engines never ask twice for a file
+    if (answer?.ok) return 'gone' // some engines never ask twice for a file
     throw again
   }
 }
@@ -102,8 +105,9 @@ export async function awaitContent({ page, url, api, failure, retry }: Opening):
   let endLoading = () => {}
   const cancelLoading = after(QUIET, () => (endLoading = showLoading('加载中...')))
   try {
-    const fetched = failure ? fetchAgain(page, failure) : within(LIMIT, fetchContent(page.record))
-    return await Promise.race([fetched, dropped])
+    const fetchFile = () => fetchContent(page.record)
+    const content = await Promise.race([failure ? fetchAgain(fetchFile, failure) : within(LIMIT, fetchFile()), dropped])
+    return content === 'gone' ? await startAnew(page) : content
   } catch (reason) {
     const text = page.record.openFailure ?? '页面打开失败，请重试'
     closeOffer = offerRetry(text, () => void retry(reason).catch(() => {})) // it has offered the next try
