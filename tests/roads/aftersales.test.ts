@@ -59,7 +59,7 @@ test('one of three pieces is refunded, against the merchant and through the plat
   step(road, 'platformYes')
   step(road, 'refund')
   await lookAgain(road, record.filter({ hasText: '退款成功' }))
-  await page.getByText('退款成功').waitFor()
+  await page.getByRole('heading', { name: '退款成功' }).waitFor() // the order below says it too
   await page.getByText(`¥${amount.toFixed(2)}`).waitFor()
   expect(errors).toEqual([])
 })

@@ -78,7 +78,7 @@ test("another phone's refund of the same goods is not taken for this one's", asy
   await readFailure(road)
   await sheet.getByText('提交申请').tap()
   await page.getByText('等待商家审核').waitFor()
-  await page.getByText('商品破损').waitFor()
+  await page.getByText('商品破损', { exact: true }).waitFor() // the sheet on the page below names it with its label
   expect(await casesOf(road)).toHaveLength(length + 2)
 })
 
