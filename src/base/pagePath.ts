@@ -5,7 +5,7 @@ export const LOGIN_PAGE = '/pages/login/index'
 export const PHONE_LOGIN_PAGE = '/pages/login/phone'
 export const USER_PAGE = '/pages/user/index'
 export const CART_PAGE = '/pages/cart/index'
-const CHAT_PAGE = '/pages/chat-web-view/index'
+export const CHAT_PAGE = '/pages/chat-web-view/index'
 const WEB_VIEW_PAGE = '/pages/web-view/index'
 
 /** These open without a login; every other page needs a valid one. */

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { db, named } from '../../sandbox/kit'
+import { logIn } from './phone'
 import { openRoad } from './road'
 
 const chatOn = (page: Page) => page.frameLocator('iframe')
@@ -143,4 +144,32 @@ test('an ended login closes the chat, once', async () => {
   await page.getByText('登录已失效').first().waitFor()
   await expect.poll(() => page.locator('iframe').count()).toBe(0)
   expect(new URL(page.url()).pathname).toBe('/pages/user/index')
+})
+
+test('a login that ends while the buyer looks at a product takes nothing from the chat', async () => {
+  const { page, open, control, buyer, url } = await openRoad({ buyer: 'demo' })
+  await open(`pages/product/detail?id=${named('spu.multi')}`)
+  await page.getByText('联系商家').click()
+  const chat = chatOn(page)
+  await chat.getByText('发送商品').click()
+  await chat.getByText('已收到您发来的[商品]').waitFor()
+  const field = chat.getByPlaceholder('在这里输入您的消息')
+  await field.fill('今天能到吗？')
+  await chat.getByText('去购买').last().click()
+  await page.getByText('买家评价').last().waitFor()
+  await page.waitForLoadState('networkidle')
+  control('login.expire')
+  await page.getByText('加入购物车').last().tap()
+  await page.getByText('确认加购').tap()
+  await page.getByText('重新登录', { exact: true }).tap()
+  await logIn(page, buyer?.phone ?? '')
+  await page.waitForURL('**/pages/product/detail?*')
+  await page.goBack()
+  await field.press('Enter')
+  await chat.getByText('您好，消息已收到').waitFor()
+
+  // a link may bring a stranger's login
+  const link = `${url}hybrid/html/chat/index.html#token=${buyer?.token}&scene=platform-support&clientPlatform=2`
+  await page.goto(link)
+  await page.getByText('无法打开客服').waitFor()
 })

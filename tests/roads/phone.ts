@@ -18,7 +18,7 @@ export interface Buyer {
 /** What the app finds on the phone of a buyer who logged in earlier, and agreed to analytics then. */
 export function storedLogin({ id, phone, token }: Buyer) {
   const user = { userId: id, username: `buyer_${id}`, displayName: phone, mobile: phone, phone, userType: 2 }
-  const kept = { token, user_info: JSON.stringify(user), 'analytics:consent_granted': true }
+  const kept = { token, user_info: JSON.stringify(user), last_buyer_id: id, 'analytics:consent_granted': true }
   return Object.entries(kept).map(([name, value]) => ({ name, value: JSON.stringify(value) }))
 }
 

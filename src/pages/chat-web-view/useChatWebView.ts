@@ -1,10 +1,14 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
+import { sameAccount } from '@/base/lateAnswers'
 import { handleSessionExpired } from '@/base/login/authCoordinator'
+import { guardPageAccess } from '@/base/login/loginGuard'
+import { useSessionStore } from '@/base/login/session'
 import { switchTabPage } from '@/base/navigation/tabPages'
-import { USER_PAGE } from '@/base/pagePath'
+import { CHAT_PAGE, USER_PAGE } from '@/base/pagePath'
 import { resolveClientPlatform } from '@/base/request/clientPlatform'
 import { getRequestToken } from '@/base/request/request'
-import { back, onPageLoad, setTitle } from '@/host/pages'
+import { after } from '@/host/clock'
+import { back, onPageLoad, onPageShow, setTitle } from '@/host/pages'
 import { toast } from '@/host/ui'
 import {
   appendSafeAreaTop,
@@ -13,6 +17,8 @@ import {
   resolveChatWebViewUrl,
 } from '@/shared/chat/chatAddress'
 import { chatSceneTitles } from '@/shared/chat/chatScenes'
+import { clearChatSession, renewChatLogin } from '@/shared/chat/chatSession'
+import { unsentEra } from '@/shared/chat/unsentKeys'
 
 export function useChatWebView() {
   const status = ref<'loading' | 'ready' | 'error'>('loading')
@@ -35,6 +41,21 @@ export function useChatWebView() {
     setTitle(chatSceneTitles[chat.scene])
     address.value = hideChatQuery(appendSafeAreaTop(chat.url))
   })
+
+  /** A login that ended on a page above the chat: the same buyer's next one goes on where he was. */
+  const isSameBuyer = sameAccount()
+  const session = useSessionStore()
+  watch(
+    () => session.token,
+    (renewed) => {
+      if (token && renewed && isSameBuyer() && renewChatLogin(renewed)) token = renewed
+    },
+  )
+  onPageShow(() => void (address.value && guardPageAccess(CHAT_PAGE)))
+
+  /** A frame that was still opening may have left its login after the buyer's was forgotten. */
+  const era = unsentEra()
+  onScopeDispose(() => after(0, () => unsentEra() !== era && clearChatSession()))
 
   function handleChatWebViewMessage(messages: unknown[]): void {
     const contents = messages.map((message) =>

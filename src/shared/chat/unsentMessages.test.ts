@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { useSessionStore } from '@/base/login/session'
 import { memoryStorage, replaceHost } from '@/host/testing'
+import { CHAT_SESSION_STORAGE_KEY } from './chatSession'
 import { UNSENT_KEY, unsentEra } from './unsentKeys'
 import { installUnsentMessages } from './unsentMessages'
 
@@ -27,9 +28,11 @@ it('keeps what the chat left for the same buyer, over a login that has run out',
   /** Whether it is gone after this; then a chat that is still open has to notice. */
   const isGoneAfter = (act: () => void) => {
     tab.set(UNSENT_KEY, '[]')
+    tab.set(CHAT_SESSION_STORAGE_KEY.token, 'a.b')
     const era = unsentEra()
     act()
     expect(unsentEra() === era).toBe(tab.has(UNSENT_KEY))
+    expect(tab.has(CHAT_SESSION_STORAGE_KEY.token)).toBe(tab.has(UNSENT_KEY))
     return !tab.has(UNSENT_KEY)
   }
   logIn('7')

@@ -1,5 +1,5 @@
 import { replaceHost, type HostFakes } from '@/host/testing'
-import { CHAT_SESSION_STORAGE_KEY } from './launch/launch'
+import { CHAT_SESSION_STORAGE_KEY } from '@/shared/chat/chatSession'
 
 /** The page's document, of which a test needs no more than this: what the tab keeps, and a buyer who is logged in. */
 export function fakePage(kit: HostFakes['kit'] = {}) {
@@ -13,7 +13,7 @@ export function fakePage(kit: HostFakes['kit'] = {}) {
     remove: (key: string) => void kept.delete(key),
   }
   const restore = replaceHost({
-    kit: { bridge: () => undefined, isHidden: () => false, tabStorage, ...kit },
+    kit: { bridge: () => undefined, isHidden: () => false, isInApp: () => true, tabStorage, ...kit },
     log: { log: () => {} },
   })
   return { kept, restore }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { replaceHost } from '@/host/testing'
 import { fakePage } from '../testing'
 import { openHostMedia, openHostOrder } from './hostBridge'
 import { bootstrapChatSession } from './launch'
@@ -35,6 +36,12 @@ it('takes the login from behind "#" or from the query, and neither stays in the 
   expect(insets).toEqual(['47px', '47px'])
   page.kept.clear()
   expect(() => bootstrapChatSession(at(''))).toThrow('聊天会话已失效')
+})
+
+it('takes nobody by the hand who comes by a link', () => {
+  const undo = replaceHost({ kit: { isInApp: () => false } })
+  for (const hash of [`#token=a.b&${shop}`, '']) expect(() => bootstrapChatSession(at('', hash))).toThrow('不合法')
+  undo()
 })
 
 it('keeps the inset of the system where the app names none', () => {

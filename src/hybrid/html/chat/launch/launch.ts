@@ -1,5 +1,6 @@
-import { pageAddress, replaceAddress, tabStorage } from '@/host/frame/kit'
+import { isInApp, pageAddress, replaceAddress, tabStorage } from '@/host/frame/kit'
 import { chatSceneTitles, normalizeChatId, type ChatScene } from '@/shared/chat/chatScenes'
+import { CHAT_SESSION_STORAGE_KEY } from '@/shared/chat/chatSession'
 
 /** What the app asks of this page, kept in the tab so that a reload finds it again. */
 
@@ -15,8 +16,6 @@ export interface ChatLaunchContext {
   peerBuyerId?: string
   jobId?: string
 }
-
-export const CHAT_SESSION_STORAGE_KEY = { token: 'buyer-chat:token', context: 'buyer-chat:context' } as const
 
 const SCENES = Object.keys(chatSceneTitles) as ChatScene[]
 const PLATFORMS = ['1', '2', '4', '8']
@@ -58,8 +57,12 @@ export function applyHostSafeAreaTop(query: URLSearchParams): void {
 
 const isLaunch = (query: URLSearchParams) => query.has('token') || query.has('scene')
 
-/** The login and what to open, from the page's address or, after a reload, from the tab. */
+/**
+ * The login and what to open, from the page's address or, after a reload, from the tab. Only inside the app: a link could
+ * bring a stranger's login, and he would read what the buyer writes.
+ */
 export function bootstrapChatSession(address = pageAddress()): { token: string; context: ChatLaunchContext } {
+  if (!isInApp()) throw new Error('入口参数不合法')
   // behind "#" the app's login stays out of every server's log
   const hidden = new URLSearchParams(address.hash.slice(1))
   const query = isLaunch(hidden) ? hidden : address.query
@@ -95,9 +98,4 @@ export function readChatSession(): ChatSession | undefined {
   const token = tabStorage.get(CHAT_SESSION_STORAGE_KEY.token)?.trim()
   const context = tabStorage.get(CHAT_SESSION_STORAGE_KEY.context)
   return token && context ? { token, context: JSON.parse(context) } : undefined
-}
-
-export function clearChatSession(): void {
-  tabStorage.remove(CHAT_SESSION_STORAGE_KEY.token)
-  tabStorage.remove(CHAT_SESSION_STORAGE_KEY.context)
 }

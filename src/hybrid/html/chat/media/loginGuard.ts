@@ -1,5 +1,5 @@
 import { tabStorage } from '@/host/frame/kit'
-import { CHAT_SESSION_STORAGE_KEY } from '../launch/launch'
+import { CHAT_SESSION_STORAGE_KEY } from '@/shared/chat/chatSession'
 
 /** What belongs to one login goes with it: `forget` runs as soon as another one is seen. */
 export function followLogin(forget: () => void) {
