@@ -398,7 +398,7 @@ function addProduct(seed: ProductSeed, categoryId: string) {
       picture({ shape: 'photo', icons: [...icons].reverse(), tone: toneAfter(tone, 1) }),
       picture({ shape: 'photo', icons: icons.slice(0, 1), tone: toneAfter(tone, 2) }),
     ],
-    videoUrl: label === 'video' ? 'video/bread.webm' : '',
+    videoUrl: label === 'video' || seed.hasVideo ? 'video/bread.webm' : '',
     skus,
     pricingType: unit === '斤' ? 1 : unit === '个' ? 3 : 2,
     pricingTypeName: `按${unit}计价`,

@@ -20,6 +20,7 @@ export interface ProductSeed {
   origin?: string
   storage?: 'room' | 'cool' | 'frozen'
   months?: number
+  hasVideo?: boolean
 }
 
 const p = (
@@ -59,7 +60,7 @@ export const catalogue: Record<
             'sheaf-of-rice bagel',
             'honey',
             '2.5kg/袋=26.5/320, 25kg/袋=178/90',
-            { unit: '袋', origin: '河南省 郑州市 荥阳市' },
+            { unit: '袋', origin: '河南省 郑州市 荥阳市', hasVideo: true },
           ),
         ],
         欧包可颂粉: [
@@ -164,7 +165,7 @@ export const catalogue: Record<
             'cheese-wedge shortcake',
             'rose',
             '1kg/块=52.8/420, 12kg/箱=598/26',
-            { storage: 'cool', unit: '块', promotion: 'LIMITED_TIME' },
+            { storage: 'cool', unit: '块', promotion: 'LIMITED_TIME', hasVideo: true },
           ),
           p('马斯卡彭奶酪 提拉米苏用', '北纬牧歌', 'broken', 'custard cheese-wedge', 'cocoa', '500g/盒=36.8/180', {
             storage: 'cool',
@@ -369,7 +370,7 @@ export const catalogue: Record<
             'hot-beverage chocolate-bar',
             'honey',
             '500g/袋=36.8/370, 5kg/箱=338/28',
-            { unit: '袋', promotion: 'TIER_PRICE' },
+            { unit: '袋', hasVideo: true, promotion: 'TIER_PRICE' },
           ),
           p('天然可可粉 22~24%', '可可里', 'draft', 'cookie chocolate-bar', 'wheat', '1kg/袋=59/230', {
             label: 'badDocument',
@@ -392,7 +393,7 @@ export const catalogue: Record<
             'chocolate-bar chestnut',
             'berry',
             '1kg/桶=62/150, 5kg/桶=288/20',
-            { unit: '桶' },
+            { unit: '桶', hasVideo: true },
           ),
         ],
       },

@@ -12,6 +12,7 @@ import {
   formatQuantityAdjustedMessage,
   maxPurchasableQuantity,
   normalizeQuantity,
+  readTypedQuantity,
 } from '@/shared/product/quantityRules'
 import { ruleOf, unitOf } from './cartAccessors'
 import { useCartChanges } from './cartChanges'
@@ -88,9 +89,9 @@ export function useCartQuantities(o: {
   /** Answers what the field shows. */
   function handleQuantityInput(item: CartItem, event: TextFieldEvent): string {
     if (!item.id) return ''
-    const digits = event.detail.value.replace(/\D.*$/s, '')
-    draft(item, digits)
-    return digits
+    const { text } = readTypedQuantity(event.detail.value)
+    draft(item, text)
+    return text
   }
 
   function handleQuantityInputCommit(item: CartItem): void {
@@ -102,7 +103,7 @@ export function useCartQuantities(o: {
     const unit = unitOf(item)
     const stock = maxPurchasableQuantity(item.availableQty, rule)
     if (stock === 0) return toast({ title: '库存不足起批量' })
-    const { quantity, adjusted, limitedByStock } = normalizeQuantity(typed ? Number(typed) : undefined, rule, stock)
+    const { quantity, adjusted, limitedByStock } = normalizeQuantity(readTypedQuantity(typed).quantity, rule, stock)
     if (adjusted) {
       const limited = `库存有限，已调整为${quantity}${unit}`
       toast({ title: limitedByStock ? limited : formatQuantityAdjustedMessage(rule, quantity, unit) })

@@ -8,7 +8,6 @@ import { useAppStore } from '@/base/place/appStore'
 import { locationKey } from '@/base/place/region'
 import { showFailure } from '@/base/request/showError'
 import { onPageLoad, onPageShow } from '@/host/pages'
-import { toast } from '@/host/ui'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import {
   categoryIdText,
@@ -105,7 +104,7 @@ export function useCategoryPage() {
 
   async function loadTree(): Promise<void> {
     categoryLoading.value = true
-    if (!(await loadCategories()) && !categories.value.length) toast({ title: '分类加载失败' })
+    await loadCategories()
     categoryLoading.value = false
   }
 

@@ -5,7 +5,7 @@ import { newestWins, oneAtATime } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { quiet, type RequestOptions } from '@/base/request/request'
+import { quiet } from '@/base/request/request'
 import { useCountdown } from '@/base/useCountdown'
 import { steadyNow } from '@/host/clock'
 import { log } from '@/host/log'
@@ -35,6 +35,8 @@ const PAYMENT_CHANNELS: readonly { label: string; value: PaymentChannel; icon: s
 ]
 const PAY_METHOD_CODE = { WECHAT: 1, ALIPAY: 2 } as const
 
+export const WRONG_ADDRESS = '参数错误'
+
 /** Without decimals that say nothing. */
 export const formatAmount = (amount: number): string => String(Number(amount.toFixed(2)))
 
@@ -59,6 +61,8 @@ export function usePaymentCashier() {
   const loadFailure = shallowRef<unknown>()
   const isPaying = ref(false)
   const isTimeout = ref(false)
+  /** The page's address names no order: another try would not find one. */
+  const isMisled = ref(false)
 
   let target: PaymentOrder = { orderId: '', subOrderId: '', paymentTarget: 'ORDER', checkoutId: '' }
   /** only carried along */
@@ -80,7 +84,8 @@ export function usePaymentCashier() {
     target = { orderId, subOrderId, paymentTarget, checkoutId: query.checkoutId || createCheckoutId() }
     trace = { traceId, sourceType, sourceId }
     if (!orderId || (paymentTarget === 'SUB_ORDER' && !subOrderId)) {
-      toast({ title: '参数错误' })
+      isMisled.value = true
+      toast({ title: WRONG_ADDRESS })
       page.later(1500, () => void goBack())
       return
     }
@@ -88,9 +93,9 @@ export function usePaymentCashier() {
   })
 
   const readings = newestWins()
-  async function takeOrder(options?: RequestOptions): Promise<void> {
+  async function takeOrder(): Promise<void> {
     const isNewest = readings.start()
-    const answer = await orderApi.getBuyerOrderDetail(target, options)
+    const answer = await orderApi.getBuyerOrderDetail(target, quiet)
     if (!isNewest()) return
     order.value = answer
     const left = answer.payRemainingSeconds ?? 0
@@ -106,7 +111,6 @@ export function usePaymentCashier() {
     } catch (failure) {
       log('error', '[Payment] 获取订单支付信息失败:', failure)
       loadFailure.value = failure
-      if (!isHandledAuthError(failure) && page.isOnTop()) toast({ title: '获取订单金额失败' })
     } finally {
       isLoading.value = false
     }
@@ -127,7 +131,7 @@ export function usePaymentCashier() {
     const wasTimeout = isTimeout.value
     const isCountedDown = isFinished.value
     try {
-      await takeOrder(quiet)
+      await takeOrder()
     } catch (failure) {
       log('warn', '[Payment] 获取订单支付信息失败:', failure)
       if (isCountedDown) isTimeout.value = true
@@ -215,6 +219,7 @@ export function usePaymentCashier() {
     paymentMethods: PAYMENT_CHANNELS,
     selectedMethod,
     payAmount,
+    isMisled,
     /** the order could not be loaded */
     isFailed: computed(() => !isLoading.value && !order.value),
     loadFailure,

@@ -87,7 +87,7 @@ export function productFacts(product: ProductDetail, sku: ProductSku | undefined
       basicInfoItems: [
         { label: '规格', value: spec },
         { label: '保质期', value: shelfLifeText(product) },
-        { label: '储存条件', value: storageText(product) },
+        { label: '储存条件', value: product.storageConditionName.trim() || '暂无' },
         { label: '品牌', value: product.brandName.trim() || '暂无' },
       ],
       detailSpecs: Object.entries(product.productParams)

@@ -19,6 +19,7 @@ import {
   formatQuantityRuleText,
   maxPurchasableQuantity,
   normalizeQuantity,
+  readTypedQuantity,
 } from '@/shared/product/quantityRules'
 
 export interface SkuSelectorProps {
@@ -152,13 +153,13 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
     quantity.value = Math.min(cap.value, quantity.value + rule.value.stepQuantity)
   }
 
-  function type(text: string) {
+  function type(edited: string) {
     if (props.loading) return
-    const digits = text.replace(/\D/g, '')
-    typed.value = digits
-    const wanted = normalizeQuantity(digits ? Number(digits) : NaN, rule.value, cap.value)
+    const asked = readTypedQuantity(edited)
+    typed.value = asked.text
+    const wanted = normalizeQuantity(asked.quantity, rule.value, cap.value)
     quantity.value = wanted.quantity || rule.value.minQuantity
-    isAdjusted = digits === '' || wanted.adjusted
+    isAdjusted = asked.quantity === undefined || wanted.adjusted
     error.value = ''
   }
 

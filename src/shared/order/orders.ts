@@ -124,13 +124,13 @@ export const orderApi = {
   getBuyerOrderDetail: async ({ orderId, subOrderId = '' }: OrderIds, options?: RequestOptions): Promise<BuyerOrder> =>
     required(readOrder)(await httpClient.get(`${families.order}/orderDetail`, { orderId, subOrderId }, options)),
   getList: async (query: PageQuery & { orderStatus?: string }): Promise<ServerPage<BuyerOrder>> =>
-    pageOf(readOrder)(await httpClient.post(`${families.order}/pageOrders`, query)),
+    pageOf(readOrder)(await httpClient.post(`${families.order}/pageOrders`, query, quiet)),
   getStatusList: async () =>
     list(readStatusTab)(await httpClient.get(`${families.order}/orderStatusList`, undefined, quiet)),
   cancelOrder: (body: OrderIds & { buyerId?: string; reason: string }): Promise<unknown> =>
-    httpClient.post(`${families.order}/cancelOrder`, body),
-  confirmReceipt: (body: OrderIds): Promise<unknown> => httpClient.post(`${families.order}/confirmReceipt`, body),
-  /** true when the merchant was reminded */
+    httpClient.post(`${families.order}/cancelOrder`, body, quiet),
+  confirmReceipt: (body: OrderIds): Promise<unknown> =>
+    httpClient.post(`${families.order}/confirmReceipt`, body, quiet),
   remindShipment: (body: OrderIds): Promise<unknown> => httpClient.post(`${families.order}/remindShipment`, body),
 }
 

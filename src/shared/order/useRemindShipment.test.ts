@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { orderApi } from './orders'
 import { useRemindShipment } from './useRemindShipment'
 
-test('a merchant is reminded once for two taps', async () => {
+test('a merchant is reminded once for two taps, also by an answer without data', async () => {
   let calls = 0
-  orderApi.remindShipment = async () => (calls++, true)
+  orderApi.remindShipment = async () => (calls++, null)
   const { remindShipment, remindingOrderKeys } = useRemindShipment()
   const taps = [remindShipment({ orderId: '1', subOrderId: '2' }), remindShipment({ orderId: '1', subOrderId: '2' })]
   expect(remindingOrderKeys.value).toEqual(['1:2'])

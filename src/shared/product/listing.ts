@@ -1,6 +1,6 @@
 import { readCountedPage, type PageAnswer, type PageResult } from '@/base/lists/paging'
 import { listWithIds } from '@/base/records'
-import { httpClient } from '@/base/request/request'
+import { httpClient, readByAll } from '@/base/request/request'
 import { families } from '@/config/families'
 import { normalizeHomeCategory, type HomeCategory } from './categories'
 import { readProduct, type ProductSummary } from './products'
@@ -21,7 +21,7 @@ export interface ListingQuery {
 async function fetchListing(path: string, query: ListingQuery): Promise<ListingPage> {
   const asked = { pageNum: query.page, pageSize: query.size }
   return readCountedPage(
-    await httpClient.get<PageAnswer<unknown>>(`${families.productListing}/${path}`, query, { forEverybody: true }),
+    await httpClient.get<PageAnswer<unknown>>(`${families.productListing}/${path}`, query, readByAll),
     asked,
     readProduct,
   )
@@ -31,7 +31,7 @@ export const searchProductsLegacy = (query: ListingQuery): Promise<ListingPage> 
 
 export async function listLegacyCategories(): Promise<HomeCategory[]> {
   return listWithIds((category) => normalizeHomeCategory(category))(
-    await httpClient.get(`${families.productListing}/categories`, undefined, { forEverybody: true }),
+    await httpClient.get(`${families.productListing}/categories`, undefined, readByAll),
   )
 }
 

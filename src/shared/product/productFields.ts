@@ -43,7 +43,11 @@ export function getProductCoverImage(product: Product): string {
 export const getProductThumbnail = (product: Product): string =>
   buildCdnThumbnailUrl(product?.mainImages?.[0] || product?.skus?.[0]?.skuImages[0])
 
-export const getProductListPrice = (product: Product): number => product?.minPrice ?? getSkuPrice(product?.skus?.[0])
+/** Undefined when the server tells none: that is not for free. */
+export function getProductListPrice(product: Product): number | undefined {
+  const sku = product?.skus?.[0]
+  return product?.minPrice ?? sku?.retailPrice ?? sku?.wholesalePrice
+}
 
 /** 0 when no SKU has a price. */
 export function getLowestSkuPrice(product: Product): number {

@@ -1,7 +1,13 @@
 import { expect, it } from 'vitest'
 import { getSkuPrice, getProductListPrice } from './productFields'
 import { readProduct } from './products'
-import { buildQuantityRule, formatQuantityRuleText, normalizeQuantity, resolveQuantityUnit } from './quantityRules'
+import {
+  buildQuantityRule,
+  formatQuantityRuleText,
+  normalizeQuantity,
+  readTypedQuantity,
+  resolveQuantityUnit,
+} from './quantityRules'
 
 it.each([
   { asked: 6, min: 5, step: 10, stock: 12, gives: [5, true, true], why: 'no second step in stock' },
@@ -21,6 +27,17 @@ it.each([
   expect([quantity, adjusted, limitedByStock]).toEqual(gives)
 })
 
+it.each([
+  ['1.', '1.', 1],
+  ['1.5', '1.5', 1],
+  ['.5', '.5', undefined],
+  ['１２。５', '12.5', 12],
+  ['12a', '12', 12],
+  ['', '', undefined],
+])('leaves of a typed "%s" "%s" in the field, and buys %s', (typed, text, quantity) => {
+  expect(readTypedQuantity(typed)).toEqual({ text, quantity })
+})
+
 it('makes the rule and its words of what is known', () => {
   expect(buildQuantityRule(undefined, 0)).toEqual({ minQuantity: 1, stepQuantity: 1 })
   expect(buildQuantityRule(3, 2.7)).toEqual({ minQuantity: 3, stepQuantity: 2 })
@@ -35,4 +52,5 @@ it('takes a price that is not there for missing, never for free', () => {
   expect(getSkuPrice({ wholesalePrice: 8 })).toBe(8)
   expect(getSkuPrice({ retailPrice: 0, wholesalePrice: 8 })).toBe(0)
   expect(getProductListPrice(readProduct({ minPrice: null, skus: [{ id: 1, retailPrice: 12.5 }] }))).toBe(12.5)
+  expect(getProductListPrice(readProduct({ skus: [{ id: 1 }] }))).toBeUndefined()
 })

@@ -181,7 +181,8 @@ export function createPlayback(
   })
   if (!showsFirstFrame) {
     watch('300px 0px', (isSeen) => {
-      isNear = isSeen
+      // a full screen is drawn outside of the page that the observer watches
+      isNear = isSeen || options?.fullscreen === true
       if (isNear) source.keep()
       sync()
     })

@@ -151,6 +151,15 @@ test('a video that has ended stays at its end, whatever the page changes about i
   expect(engine.paused).toBe(true)
 })
 
+test('a video in full screen plays on, though the page that it has left no longer sees it', async () => {
+  const { scrollTo, set, engine } = openPlayer({ pauseWhenOutOfView: false })
+  scrollTo(0)
+  await vi.advanceTimersByTimeAsync(0)
+  set({ fullscreen: true })
+  scrollTo(5000)
+  expect(engine.paused).toBe(false)
+})
+
 test.each<[string, (p: ReturnType<typeof openPlayer>) => void]>([
   ['a "play" command', (p) => p.player.execute({ type: 'play', id: 1 })],
   ['the play button', (p) => p.host.querySelector<HTMLElement>('[aria-label="播放"]')?.click()],

@@ -6,8 +6,9 @@ import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { UnansweredError } from '@/base/request/request'
+import { errorMessageOf } from '@/base/request/showError'
 import { log } from '@/host/log'
-import { modal, toast } from '@/host/ui'
+import { modal, toast, type ModalOptions } from '@/host/ui'
 import { navigateToAftersaleAfterApply } from '@/shared/aftersale/aftersaleNavigation'
 import {
   buildAftersalesOrderSnapshot,
@@ -30,17 +31,20 @@ interface OrderPage {
   onConfirmed?: (order: BuyerOrder) => void
 }
 
+type Question = Pick<ModalOptions, 'content' | 'cancelText' | 'confirmText'>
+
 /** What the buttons of an order do, on every page that shows them. */
 export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   const page = useOwnPage()
   const say = (title: string) => toast({ title })
   const report = (title: string) => toast({ title, icon: 'success' })
-  const ask = async (content: string) => (await modal({ title: '提示', content }).catch(() => undefined))?.confirm
+  const ask = async (question: Question) =>
+    (await modal({ title: '提示', ...question }).catch(() => undefined))?.confirm
 
   /** Parts of orders that a change is under way for: a second tap must not send another. */
   const changing = new Set<string>()
 
-  async function change(subOrderId: string, question: string, send: () => Promise<void>): Promise<void> {
+  async function change(subOrderId: string, question: Question, send: () => Promise<void>): Promise<void> {
     if (changing.has(subOrderId)) return
     changing.add(subOrderId)
     try {
@@ -56,19 +60,25 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   }
 
   /**
-   * The server may have done it although no answer came, or have done something else before: the order tells. Without a
-   * word of the page's own, so that the server's reason stays to be read.
+   * The server may have done it although no answer came, or have done something else before: the order tells. Until then
+   * a lost answer is no failure to speak of.
    */
   async function lookAfterFailure(failure: unknown, ids: OrderIds, wanted: OrderActionGroup, done: string) {
     if (isHandledAuthError(failure)) return
+    const isLost = failure instanceof UnansweredError
+    const tellReason = () => say(errorMessageOf(failure, '请求失败'))
+    if (!isLost) tellReason()
     tellOthers()
     const now = await reload(ids)
-    if (failure instanceof UnansweredError && getOrderActionGroup(now?.orderStatus) === wanted) report(done)
+    if (!isLost) return
+    if (getOrderActionGroup(now?.orderStatus) === wanted) report(done)
+    else tellReason()
   }
 
   async function cancel({ orderId, subOrderId, buyerId }: BuyerOrder): Promise<void> {
     if (!orderId || !subOrderId) return say('主订单 ID 或子订单 ID 缺失，无法取消')
-    await change(subOrderId, '确定要取消该订单吗？', async () => {
+    const question = { content: '确定要取消该订单吗？', cancelText: '再想想', confirmText: '确定取消' }
+    await change(subOrderId, question, async () => {
       try {
         await orderApi.cancelOrder({ orderId, subOrderId, buyerId: buyerId || undefined, reason: '用户主动取消' })
       } catch (failure) {
@@ -85,7 +95,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     const { orderId, subOrderId } = order
     if (!isShippedOrder(order)) return say('订单尚未全部发货，暂时无法确认收货')
     if (!orderId || !subOrderId) return say('订单信息缺失，无法确认收货')
-    await change(subOrderId, '确认已收到商品吗？', async () => {
+    await change(subOrderId, { content: '确认已收到商品吗？' }, async () => {
       try {
         await orderApi.confirmReceipt({ orderId, subOrderId })
       } catch (failure) {
@@ -135,13 +145,13 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   }
 
   const { isPreparingRepurchase, prepareRepurchaseAndNavigate } = useRepurchaseCheckout()
-  const repurchasedId = ref('')
+  const repurchasedId = ref<string>()
 
   async function repurchase({ subOrderId, items }: BuyerOrder): Promise<void> {
     if (isPreparingRepurchase.value) return
     repurchasedId.value = subOrderId
     await prepareRepurchaseAndNavigate(items, createCheckoutId())
-    repurchasedId.value = ''
+    repurchasedId.value = undefined
   }
 
   const afterSalesPopupVisible = ref(false)
@@ -188,7 +198,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   }
 
   return {
-    /** of the order that is being bought again, "" for none */
+    /** of the order that is being bought again; "" is one without such a number */
     repurchasedId,
     handleOrderAction(order: BuyerOrder, { key, disabled }: OrderAction): void {
       if (!disabled) void handlers[key](order)

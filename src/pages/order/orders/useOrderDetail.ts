@@ -3,6 +3,7 @@ import { copyText } from '@/base/copyText'
 import { newestWins } from '@/base/lateAnswers'
 import { ensureCdnDomains } from '@/base/media/qiniuDomains'
 import { openPage } from '@/base/navigation/router'
+import { quiet } from '@/base/request/request'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -57,7 +58,7 @@ export function useOrderDetail() {
     if (resetCurrent) loaded.value = undefined
     try {
       await ensureCdnDomains()
-      const answer = await orderApi.getBuyerOrderDetail({ orderId, subOrderId })
+      const answer = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, loaded.value ? {} : quiet)
       if (!isNewest()) return undefined
       loaded.value = answer
       setAge()
@@ -138,7 +139,7 @@ export function useOrderDetail() {
       const options = { hasTimeToPay: secondsToPay.value !== 0, offersReapply: false }
       const actions = buildOrderActions(order.value, options)
       if (isOutdated.value) return actions.map((one) => ({ ...one, disabled: true }))
-      return repurchasedId.value
+      return repurchasedId.value !== undefined
         ? actions.map((one) => (one.key === 'repurchase' ? { ...one, text: '处理中...', disabled: true } : one))
         : actions
     }),

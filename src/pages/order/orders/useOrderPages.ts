@@ -5,11 +5,13 @@ import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import { ORDER_LIST_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { quiet } from '@/base/request/request'
+import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageUnload } from '@/host/pages'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
+import { getOrderActionGroup } from '@/shared/order/orderStatus'
 import { payDeadlineOf } from './payCountdown'
 
 const PAGE_SIZE = 10
@@ -51,6 +53,12 @@ interface Load {
 function withNews(known: BuyerOrder, newer: BuyerOrder): BuyerOrder {
   const told = Object.entries(newer).filter(([, value]) => value !== '' && !(Array.isArray(value) && !value.length))
   return { ...known, ...Object.fromEntries(told) }
+}
+
+/** A tab holds all statuses of its kind. One that says nothing, such as "全部", keeps every order. */
+function belongsTo(tab: string, { orderStatus }: BuyerOrder): boolean {
+  const kinds = [getOrderActionGroup(tab), getOrderActionGroup(orderStatus)]
+  return kinds.includes('') || kinds[0] === kinds[1]
 }
 
 /** The orders of each tab, page by page. They outlive the page; its loads don't. */
@@ -95,6 +103,10 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
     } catch (failure) {
       log('error', '[OrderList] 加载订单列表失败:', failure)
       failures.set(tab, failure)
+      // where nothing is shown, and below the last order, the page tells it itself
+      if (!isMore && isOpen && tab === currentTab.value && stateOf(tab).list.length) {
+        showFailure(failure, errorMessageOf(failure, '加载失败，请重试'))
+      }
     }
     return true
   }
@@ -142,11 +154,15 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
               payUntil: payDeadlineOf(order, receivedAt) ?? card.payUntil,
             }
           : card
+      const shown = stateOf(currentTab.value).list.length
       const tabs = Object.entries(states.value).map(([tab, state]) => [
         tab,
-        { ...state, list: state.list.map(renewed) },
+        { ...state, list: state.list.map(renewed).filter((card) => belongsTo(tab, card.order)) },
       ])
       states.value = Object.fromEntries(tabs) as Record<string, OrderListTabState>
+      // the server's pages have moved up by the order that is gone: the next one would begin too late
+      const { list, hasMore } = stateOf(currentTab.value)
+      if (list.length < shown && hasMore) void load(currentTab.value, 'held')
       return order
     } catch (failure) {
       log('error', '[OrderList] 刷新订单失败:', failure)

@@ -196,12 +196,8 @@ describe('the list', () => {
   })
 
   it.each([
-    [
-      'was done although no answer came',
-      () => Promise.reject(new Error('')),
-      10,
-      ['网络连接失败，请检查网络', '订单已取消'],
-    ],
+    ['was done although no answer came', () => Promise.reject(new Error('')), 10, ['订单已取消']],
+    ['got lost on its way', () => Promise.reject(new Error('')), 0, ['网络连接失败，请检查网络']],
     ['was refused', () => new Error('订单状态已变化'), 1, ['订单状态已变化']],
   ])('shows the order as it is after a cancellation that %s', async (_, cancelOrder, orderStatus, texts) => {
     answers.pageOrders = () => ({ list: [part('1', unpaid)], total: 1 })
@@ -213,6 +209,21 @@ describe('the list', () => {
     await pass(10)
     expect([said, result.displayOrderList.value[0]?.order.orderStatus]).toEqual([texts, String(orderStatus)])
   })
+})
+
+it('takes an order out of the tab that it has left, and brings the next one up', async () => {
+  let unpaidOnes = Array.from({ length: 12 }, (_, i) => part(String(i), unpaid))
+  answers.pageOrders = () => ({ list: unpaidOnes.slice(0, 10), total: unpaidOnes.length })
+  const { result } = inPage(useOrderList)
+  await pass(10)
+  result.handleTabChange('0')
+  await pass(10)
+  answers.cancelOrder = () => void (unpaidOnes = unpaidOnes.slice(1))
+  answers.orderDetail = () => part('0', { orderStatus: 10 })
+  const order = result.displayOrderList.value[0]?.order
+  if (order) result.handleOrderAction(order, { key: 'cancel', text: '', type: 'default' })
+  await pass(10)
+  expect(result.displayOrderList.value.map(({ id }) => Number(id))).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
 })
 
 describe('the detail page', () => {

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { copyText } from '@/base/copyText'
+import { quiet } from '@/base/request/request'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
@@ -17,7 +18,7 @@ export function useLogistics() {
     if (!orderId || loading.value) return
     loading.value = true
     try {
-      order.value = await orderApi.getBuyerOrderDetail({ orderId, subOrderId })
+      order.value = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, quiet)
       loadFailure.value = undefined
     } catch (failure) {
       log('error', '[Logistics] 获取物流信息失败:', failure)
