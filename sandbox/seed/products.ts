@@ -80,7 +80,7 @@ export const catalogue: Record<
             'croissant sheaf-of-rice',
             'cream',
             '1kg/袋=14.9/380, 25kg/袋=248/52',
-            { unit: '袋' },
+            { unit: '袋', hasVideo: true },
           ),
         ],
       },
@@ -231,7 +231,7 @@ export const catalogue: Record<
             min: 5,
             origin: '陕西省 延安市 宜川县',
           }),
-          p('桂花蜜酱', '蜜枝', 'bare', 'honey-pot blossom', 'lemon', '1kg/瓶=38/150', { unit: '瓶' }),
+          p('桂花蜜酱', '蜜枝', 'bare', 'honey-pot blossom', 'lemon', '1kg/瓶=38/150', { unit: '瓶', hasVideo: true }),
           p('转化糖浆 月饼皮用', '糖语', 'old', 'moon-cake honey-pot', 'wheat', '5kg/桶=58/120', {
             unit: '桶',
             promotion: 'TIER_PRICE',

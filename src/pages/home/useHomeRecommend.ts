@@ -2,6 +2,7 @@ import { computed, type Ref } from 'vue'
 import { newestWins, oneAtATimeFor } from '@/base/lateAnswers'
 import { usePageState } from '@/base/navigation/pageState'
 import { locationKey, type ProductLocation } from '@/base/place/region'
+import { showFailure } from '@/base/request/showError'
 import { firstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { fetchRecommendedProducts } from '@/shared/product/products'
@@ -46,6 +47,7 @@ async function refresh(place: Place): Promise<void> {
   const others = feeds.value.filter((one) => one.locationKey !== fresh.locationKey)
   const before = feeds.value.find((one) => one.locationKey === fresh.locationKey)
   const kept = fresh.error !== undefined && before?.pages.length ? before : fresh
+  if (kept !== fresh) showFailure(fresh.error, '加载失败，请重试') // the old products look like new ones
   feeds.value = [kept, ...others].slice(0, PLACES_KEPT)
 }
 

@@ -1,7 +1,7 @@
 import type { CursorPage } from '@/base/lists/paging'
 import type { RegionRecord } from '@/base/place/region'
 import { list, orNull, record, text, type Read } from '@/base/records'
-import { httpClient, optionalLogin } from '@/base/request/request'
+import { httpClient, optionalLogin, readByAll } from '@/base/request/request'
 import { families } from '@/config/families'
 import { productListRequest, withProductImages, type ProductSummary } from './products'
 
@@ -33,7 +33,7 @@ export function requestProductSearchPage(query: ProductSearchQuery): Promise<Cur
     promotionType: promotionType || undefined,
   }
   const body = productListRequest(members, query)
-  return withProductImages(httpClient.post(`${families.productPages}/search/page`, body, { forEverybody: true }))
+  return withProductImages(httpClient.post(`${families.productPages}/search/page`, body, readByAll))
 }
 
 /** Visitors get the hot keywords only. */

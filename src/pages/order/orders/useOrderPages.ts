@@ -5,7 +5,7 @@ import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import { ORDER_LIST_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { quiet } from '@/base/request/request'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showFailure } from '@/base/request/showError'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageUnload } from '@/host/pages'
@@ -105,7 +105,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       failures.set(tab, failure)
       // where nothing is shown, and below the last order, the page tells it itself
       if (!isMore && isOpen && tab === currentTab.value && stateOf(tab).list.length) {
-        showFailure(failure, errorMessageOf(failure, '加载失败，请重试'))
+        showFailure(failure, '加载失败，请重试')
       }
     }
     return true
