@@ -1,0 +1,32 @@
+import { test } from 'vitest'
+import { logIn } from './phone'
+import { openRoad } from './road'
+
+test('a reload in the chat shows the page that it was opened from, and the chat opens again', async () => {
+  const { page } = await openRoad({ buyer: 'demo', start: '/pages/user/index' })
+  for (let visit = 0; visit < 2; visit++) {
+    await page.getByText('联系客服').tap()
+    await page.waitForURL('**/pages/chat-web-view/index')
+    await page.reload()
+    await page.waitForURL('**/pages/user/index')
+  }
+})
+
+test('a title chosen after an ended login reaches the form that waits for it', async () => {
+  const { page, control, buyer } = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
+  const title = page.getByText('杭州麦田里食品有限公司').filter({ visible: true }).first()
+  await page.getByRole('tab', { name: '已完成' }).tap()
+  const card = page.locator('.order-card').filter({ has: page.getByAltText('碱化可可粉') })
+  await card.getByText('申请开票').tap()
+  await page.getByRole('button', { name: '企业', exact: true }).tap()
+
+  control('login.expire')
+  await page.getByRole('button', { name: '发票抬头' }).tap()
+  await page.getByText('重新登录', { exact: true }).tap()
+  await page.waitForURL('**/pages/login/index?*')
+  await logIn(page, buyer?.phone ?? '')
+  await page.waitForURL('**/pages/invoice/titles?*')
+  await title.tap()
+  await page.waitForURL('**/pages/invoice/apply?*')
+  await title.waitFor()
+})
