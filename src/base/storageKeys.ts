@@ -27,6 +27,9 @@ export const BUYER_KEYS = [
   RECRUITMENT_SUBMIT_RESULT_KEY,
 ]
 
+/** Of these, what waits for the buyer whose login has ended. A logout and another buyer's login take it away. */
+export const RETURNING_BUYER_KEYS = [SELECTED_LEDGER_BOOK_KEY]
+
 /** These survive a logout. */
 export const LAST_BUYER_KEY = 'last_buyer_id'
 export const LOCATION_KEY = 'location'

@@ -51,7 +51,7 @@ test('a new team book is there once, as the buyer wanted it last', async () => {
   fail('GET book/list', 'drop')
   const create = page.getByRole('button', { name: '创建团队账本', exact: true })
   await create.click()
-  await tap(page, '知道了')
+  await page.getByText('创建失败，请稍后重试').waitFor()
   control('net.clear')
   await name.fill('乙店')
   const [chooser] = await Promise.all([

@@ -1,5 +1,5 @@
 import { removeStorage } from '@/base/storage'
-import { BUYER_KEYS, LAST_BUYER_KEY } from '@/base/storageKeys'
+import { BUYER_KEYS, LAST_BUYER_KEY, RETURNING_BUYER_KEYS } from '@/base/storageKeys'
 import { callSafely } from '@/host/callSafely'
 import { forgetLoginMemory } from './buyerMemory'
 import { followOtherTabs } from './otherTabs'
@@ -15,7 +15,7 @@ export function clearSession(reason: SessionProblem): void {
   if (clearing || followOtherTabs()) return
   clearing = true
   forgetLoginMemory(reason) // first: some of it is told by the login that ends
-  BUYER_KEYS.forEach(removeStorage)
+  BUYER_KEYS.filter((key) => reason === 'logout' || !RETURNING_BUYER_KEYS.includes(key)).forEach(removeStorage)
   if (reason === 'logout') removeStorage(LAST_BUYER_KEY) // nobody is to come back to his pages
   callSafely(() => useSessionStore().drop())
   clearing = false

@@ -1,5 +1,6 @@
 import { isHandledAuthError } from '@/base/login/authError'
 import { modal, toast } from '@/host/ui'
+import { RefusedError } from './request'
 
 /** A toast holds no longer text than this. */
 const TOAST_LENGTH = 7
@@ -30,4 +31,10 @@ export function showError(error: unknown, fallback: string, title = fallback): v
   const text = errorMessageOf(error, fallback)
   if ([...text].length > TOAST_LENGTH) showNotice(title, text)
   else toast({ title: text })
+}
+
+/** The server's own reason for a refusal, on which the buyer can act; for a lost answer a text that stands. */
+export function showReason(failure: unknown, otherwise: string): void {
+  if (failure instanceof RefusedError) showError(failure, otherwise, otherwise.split('，')[0])
+  else showFailure(failure, otherwise)
 }

@@ -4,7 +4,7 @@ import { forgetLoginMemory, forgetWithLogin } from '@/base/login/buyerMemory'
 import { useSessionStore, type AuthUserInfo, type Session, type UserType } from '@/base/login/session'
 import { orNull } from '@/base/records'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
-import { CURRENT_ADDRESS_KEY } from '@/base/storageKeys'
+import { CURRENT_ADDRESS_KEY, RETURNING_BUYER_KEYS } from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { readAddress, type Address } from '@/shared/address/address'
 import { useFavoriteStore } from '@/shared/favorite/favoriteStore'
@@ -33,6 +33,7 @@ export const useUserStore = defineStore('user', () => {
     if (known && known !== toText(next.userInfo?.userId))
       forgetLoginMemory() // what is held of another buyer
     else if (!known) useFavoriteStore().clearFavoriteState() // a visitor's answers knew no favourites
+    if (session.lastBuyerId !== toText(next.userInfo?.userId)) RETURNING_BUYER_KEYS.forEach(removeStorage)
     session.keepToken(next.token, next.expiresAt)
     session.keepUser(next.userInfo)
   }

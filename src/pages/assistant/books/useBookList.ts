@@ -1,8 +1,7 @@
-import { computed, ref } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { goBack } from '@/base/navigation/router'
-import { showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { useUserStore } from '@/shared/account/userStore'
@@ -13,16 +12,15 @@ import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
 export function useBookList() {
   const { books, bookId, booksLoading, loadBooks, selectBook } = getLedger()
   const user = useUserStore()
-  const hasFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
 
   async function load(): Promise<void> {
-    hasFailed.value = false
+    loadFailure.value = undefined
     try {
       await loadBooks()
     } catch (failure) {
-      hasFailed.value = true
+      loadFailure.value = failure
       log('error', '[assistant] 账本列表加载失败:', failure)
-      showFailure(failure, '账本加载失败，请重试')
     }
   }
   onPageShow(() => {
@@ -45,7 +43,7 @@ export function useBookList() {
     books,
     bookId,
     booksLoading,
-    hasFailed,
+    loadFailure,
     load,
     switchLedgerBook,
     canCreateTeamBook: computed(() => user.userInfo?.certStatus === 2),

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { showError, showFailure } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { previewImage } from '@/host/media'
 import { toast } from '@/host/ui'
@@ -46,7 +46,7 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
       toast({ title: '账本名称已更新', icon: 'success' })
     } catch (failure) {
       log('error', '[assistant] 保存账本名称失败:', failure)
-      showFailure(failure, '保存失败，请重试')
+      showReason(failure, '保存失败，请重试')
     } finally {
       savingName.value = false
     }
@@ -84,7 +84,7 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
       toast({ title: field === 'bookIcon' ? '头像已更新' : '门店图片已更新', icon: 'success' })
     } catch (failure) {
       log('error', '[assistant] 保存账本图片失败:', failure)
-      showError(failure, '保存失败，请稍后重试')
+      showReason(failure, '保存失败，请稍后重试')
     } finally {
       savingPicture.value = false
       upload.resetImages() // the book's own picture shows

@@ -1,10 +1,10 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { sendChange } from '@/base/request/sendChange'
-import { showFailure } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { toTrimmedText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
@@ -53,7 +53,7 @@ export function useBookSettings() {
   const settledId = ref('')
   const isSettled = computed(() => settledId.value !== '' && settledId.value === bookId.value)
   const manageable = computed(() => isSettled.value && (!isTeam.value || isTeamAdmin.value))
-  const hasFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
 
   const setting = useLedgerBookSetting(ledger)
   const profile = useBookProfile(ledger, () => manageable.value)
@@ -61,7 +61,7 @@ export function useBookSettings() {
 
   async function loadBookSettings(): Promise<void> {
     const isNewest = loads.start()
-    hasFailed.value = false
+    loadFailure.value = undefined
     try {
       await ledger.ensureBook()
       const id = bookId.value
@@ -73,9 +73,9 @@ export function useBookSettings() {
       if (isNewest() && id === bookId.value) settledId.value = id
     } catch (failure) {
       if (!isNewest()) return
-      hasFailed.value = !isSettled.value
+      if (!isSettled.value) loadFailure.value = failure
       log('error', '[assistant] 账本设置加载失败:', failure)
-      if (isInSight()) showFailure(failure, '账本设置加载失败，请重试')
+      if (isSettled.value && isInSight()) showReason(failure, '账本设置加载失败，请重试')
     }
   }
   onPageShow(() => {
@@ -105,7 +105,7 @@ export function useBookSettings() {
       await setting.save(on ? 1 : 0)
     } catch (failure) {
       log('error', '[assistant] 保存自动记账设置失败:', failure)
-      showFailure(failure, '保存失败，请重试')
+      showReason(failure, '保存失败，请重试')
     }
   }
 
@@ -138,7 +138,7 @@ export function useBookSettings() {
       isEnding.value = false
       const [what, title] = ending.failure
       log('error', `[assistant] ${what}失败:`, failure)
-      showFailure(failure, title)
+      showReason(failure, title)
     }
   }
 
@@ -147,7 +147,7 @@ export function useBookSettings() {
     isTeam,
     isSettled,
     manageable,
-    hasFailed,
+    loadFailure,
     loadBookSettings,
     ownName,
     ownPermission,

@@ -3,7 +3,7 @@ import { redirectToLogin } from '@/base/login/authCoordinator'
 import { goBack, relaunchPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
-import { showError } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { back, onPageLoad, onPageShow, pages } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -68,7 +68,7 @@ export function useConfirmJoin() {
       leaveAfter(450, goOn)
     } catch (failure) {
       log('error', '[assistant] 确认加入团队账本失败:', failure)
-      showError(failure, '加入失败，请稍后重试')
+      showReason(failure, '加入失败，请稍后重试')
     } finally {
       joining.value = false
     }

@@ -3,7 +3,7 @@ import { redirectToLogin } from '@/base/login/authCoordinator'
 import { useImageUploader, type UploadedImageItem } from '@/base/media/useImageUploader'
 import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { showError } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -63,7 +63,7 @@ export function useCreateTeamBook() {
     } catch (failure) {
       creating.value = false
       log('error', '[assistant] 创建团队账本失败:', failure)
-      showError(failure, '创建失败，请稍后重试')
+      showReason(failure, '创建失败，请稍后重试')
     }
   }
 

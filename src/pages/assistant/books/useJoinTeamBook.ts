@@ -4,7 +4,7 @@ import { redirectToLogin } from '@/base/login/authCoordinator'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
-import { showError } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -76,7 +76,7 @@ export function useJoinTeamBook() {
     } catch (failure) {
       joining.value = false
       log('error', '[assistant] 加入团队账本失败:', failure)
-      showError(failure, '加入失败，请稍后重试')
+      showReason(failure, '加入失败，请稍后重试')
     }
   }
 

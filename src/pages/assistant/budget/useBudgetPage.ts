@@ -2,13 +2,14 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { showFailure } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { isTeamBook } from '../ledger/bookRules'
 import { heldFor } from '../ledger/heldFor'
+import { currentLedgerMonth } from '../ledger/ledgerApi'
 import type { LedgerBudget, LedgerCategory } from '../ledger/ledgerRecords'
 import { toCents } from '../ledger/money'
 import { getLedger } from '../ledger/useLedger'
@@ -33,18 +34,26 @@ export function useBudgetPage() {
   const ledger = getLedger()
   const { currentBook, bookId } = ledger
   const user = useUserStore()
-  const { isInSight, closeAfter } = useOwnPage()
+  const { closeAfter } = useOwnPage()
   const budget = useLedgerBudget(ledger)
   const { totalBudget, categoryBudgets, saving } = budget
 
   const isTeam = computed(() => isTeamBook(currentBook.value))
   const editable = computed(() => !isTeam.value || ledger.canEditMonthlyBudget.value)
 
+  /** The home may show another month than the present one, and the budget is that one's. */
+  const monthName = computed(() => {
+    const { year, month } = ledger.month.value
+    const now = currentLedgerMonth()
+    if (year !== now.year) return `${year}年${month}月`
+    return month === now.month ? '' : `${month}月`
+  })
+
   // --- loading
 
   /** They come last: with them the book's page is complete. */
   const categories = heldFor<LedgerCategory[]>(() => bookId.value, [])
-  const { value: expenseCategories, status } = categories
+  const { value: expenseCategories, status, failure: openFailure } = categories
   const opens = newestWins()
 
   async function open(): Promise<void> {
@@ -66,9 +75,8 @@ export function useBudgetPage() {
       if (isNewest()) categories.take(id, offered)
     } catch (failure) {
       if (!isNewest()) return
-      categories.fail(bookId.value)
+      categories.fail(bookId.value, failure)
       log('error', '[assistant] 预算页加载失败:', failure)
-      if (isInSight()) showFailure(failure, '预算加载失败，请重试')
     }
   }
   onPageShow(() => {
@@ -98,7 +106,7 @@ export function useBudgetPage() {
       return isDone
     } catch (failure) {
       log('error', `[assistant] ${o.what}失败:`, failure)
-      showFailure(failure, o.failed)
+      showReason(failure, o.failed)
       return false
     }
   }
@@ -144,7 +152,8 @@ export function useBudgetPage() {
   function openBudgetEditor(edited?: LedgerBudget): void {
     if (!editable.value) return
     editingBudget.value = edited
-    editorCategoryId.value = edited?.categoryId ?? ''
+    // a deleted category takes no budget: the buyer names another
+    editorCategoryId.value = expenseCategories.value.find(({ id }) => id === edited?.categoryId)?.id ?? ''
     editorAmount.value = amountText(edited)
     editorVisible.value = true
   }
@@ -182,6 +191,8 @@ export function useBudgetPage() {
     isTeam,
     editable,
     status,
+    openFailure,
+    monthName,
     open,
     totalBudget,
     categoryBudgets,

@@ -36,7 +36,7 @@ test.each([
 
 test('a sort that fails puts back the order of its own list, without what was deleted meanwhile', async () => {
   const { startCategoryDrag, drag, visibleList, currentTab, ids, lists } = await openSettings()
-  backend.answers['category/updateSort'] = new Error('x')
+  backend.answers['category/updateSort'] = 'lost'
   const release = hold('category/updateSort')
   const [first] = visibleList.value as [LedgerCategory]
   startCategoryDrag(first, touch(100))
@@ -74,5 +74,5 @@ test('a category that could not be deleted is back', async () => {
   backend.answers['category/list'] = 'lost'
   await vi.advanceTimersByTimeAsync(200)
   await deleting
-  expect([ids(), backend.toasts.slice(-1)]).toEqual([['a', 'b', 'c'], ['删除失败，已恢复']])
+  expect([ids(), backend.toasts.slice(-1)]).toEqual([['a', 'b', 'c'], ['分类正在使用']])
 })

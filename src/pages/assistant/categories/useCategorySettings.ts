@@ -1,9 +1,9 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
-import { showFailure } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { sleep } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
@@ -34,10 +34,10 @@ export function useCategorySettings() {
 
   /** The book whose categories these are. */
   const listedId = ref('')
-  const hasFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
   const status = computed(() => {
     if (bookId.value && listedId.value === bookId.value) return 'ready'
-    return hasFailed.value ? 'failed' : 'waiting'
+    return loadFailure.value ? 'failed' : 'waiting'
   })
   const loads = newestWins()
 
@@ -54,9 +54,9 @@ export function useCategorySettings() {
       listedId.value = id
     } catch (failure) {
       if (!isNewest()) return
-      hasFailed.value = true
+      loadFailure.value = failure
       log('error', '[assistant] 分类设置加载失败:', failure)
-      showFailure(failure, '分类加载失败，请重试')
+      if (status.value === 'ready') showReason(failure, '分类加载失败，请重试') // else the page says it
     }
   }
 
@@ -64,12 +64,12 @@ export function useCategorySettings() {
   async function initCategorySettings(): Promise<void> {
     if (initializing || status.value === 'ready') return
     initializing = true
-    hasFailed.value = false
+    loadFailure.value = undefined
     try {
       await ledger.ensureBook()
       await loadCategorySettings()
     } catch (failure) {
-      hasFailed.value = true
+      loadFailure.value = failure
       log('error', '[assistant] 分类设置加载失败:', failure)
     } finally {
       initializing = false
@@ -114,7 +114,7 @@ export function useCategorySettings() {
     } catch (failure) {
       log('error', '[assistant] 分类排序更新失败:', failure)
       lists.value[type] = inOrderOf(before, lists.value[type])
-      showFailure(failure, '排序失败，已恢复')
+      showReason(failure, '排序失败，已恢复')
       if (failure instanceof UnansweredError) void loadCategorySettings() // it may have been sorted all the same
     } finally {
       sortingId.value = ''
@@ -135,12 +135,13 @@ export function useCategorySettings() {
     try {
       await removeCategory(category, book)
       ledger.forgetCategories()
+      ledger.dropFilterCategories(({ id }) => id === category.id)
       toast({ title: '已删除' })
     } catch (failure) {
       log('error', '[assistant] 删除分类失败:', failure)
       lists.value[type] = before
       await loadCategorySettings()
-      showFailure(failure, '删除失败，已恢复')
+      showReason(failure, '删除失败，已恢复')
     } finally {
       deletingId.value = ''
     }
@@ -154,18 +155,21 @@ export function useCategorySettings() {
   const chosenIconId = ref('')
   const adding = ref(false)
   const iconLoads = newestWins()
+  const iconStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
 
   async function loadCategoryIcons(): Promise<void> {
     const isNewest = iconLoads.start()
+    iconStatus.value = 'waiting'
     try {
       const list = await fetchLedgerIcons(currentTab.value)
       if (!isNewest()) return
       icons.value = list
+      iconStatus.value = 'ready'
       chosenIconId.value = list[0]?.id ?? ''
     } catch (failure) {
       if (!isNewest()) return
+      iconStatus.value = 'failed'
       log('error', '[assistant] 图标列表加载失败:', failure)
-      showFailure(failure, '图标加载失败，请重试')
     }
   }
 
@@ -209,7 +213,7 @@ export function useCategorySettings() {
       void loadCategorySettings()
     } catch (failure) {
       log('error', '[assistant] 新增分类失败:', failure)
-      showFailure(failure, '添加失败，请重试')
+      showReason(failure, '添加失败，请重试')
       if (failure instanceof UnansweredError) void loadCategorySettings() // it may be there all the same
     } finally {
       adding.value = false
@@ -220,6 +224,7 @@ export function useCategorySettings() {
     currentTab,
     visibleList,
     status,
+    loadFailure,
     initCategorySettings,
     openedRowId,
     deletingId,
@@ -229,6 +234,7 @@ export function useCategorySettings() {
     startCategoryDrag,
     addDialogVisible,
     icons,
+    iconStatus,
     newName,
     chosenIconId,
     adding,

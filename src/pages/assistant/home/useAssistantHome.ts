@@ -1,9 +1,9 @@
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { createPageRefreshGate, invalidatePageRefresh, USER_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { showFailure } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { pickDate } from '@/host/ui'
@@ -44,10 +44,22 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
   const areAmountsVisible = ref(false)
   /** There is no book to show, and asking for one failed. */
   const hasNoBook = ref(false)
+  /** Why. */
+  const bookFailure = shallowRef<unknown>()
 
+  /** The page itself says what is missing, beside its "重试". */
+  function isTold(): boolean {
+    const { summary, bills, groupedBills, latestDays, categoryRanking } = ledger.status
+    const parts = {
+      overview: [summary, bills],
+      detail: [groupedBills],
+      statistics: [summary, latestDays, categoryRanking],
+    }
+    return hasNoBook.value || parts[activeTab.value].some(({ value }) => value === 'failed')
+  }
   function fail(what: string, title: string, failure: unknown): void {
     log('error', `[assistant] ${what}失败:`, failure)
-    if (isInSight()) showFailure(failure, title)
+    if (isInSight() && !isTold()) showReason(failure, title)
   }
 
   /**
@@ -60,6 +72,7 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
       await load()
       if (ledger.isOverviewStale.value) throw new Error('部分数据未加载')
     } catch (failure) {
+      bookFailure.value = failure
       invalidatePageRefresh(LEDGER_HOME)
       throw failure
     } finally {
@@ -74,6 +87,7 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
 
   async function open(): Promise<void> {
     hasNoBook.value = false
+    if (ledger.followCalendar()) invalidatePageRefresh(LEDGER_HOME)
     try {
       try {
         if (gate.shouldRefreshPage()) await refresh(ledger.initialize)
@@ -91,6 +105,9 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
     redirectToLogin(LEDGER_HOME)
     ledger.reset()
   })
+
+  /** A bill may be saved after its page was left. */
+  watch(ledger.changes, () => void (isInSight() && user.isLoggedIn && open()))
 
   const refreshing = ref(false)
   async function pullDown(): Promise<void> {
@@ -178,6 +195,7 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
     activeTab,
     areAmountsVisible,
     hasNoBook,
+    bookFailure,
     isTeam,
     open,
     reload,

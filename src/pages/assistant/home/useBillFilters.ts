@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
-import { showFailure } from '@/base/request/showError'
+import { newestWins } from '@/base/lateAnswers'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import type { LedgerBillType, LedgerCategory } from '../ledger/ledgerRecords'
 import type { Ledger } from '../ledger/useLedger'
@@ -11,7 +12,7 @@ export function useBillFilters(ledger: Ledger) {
       await change
     } catch (failure) {
       log('error', '[assistant] 加载分组账单失败:', failure)
-      showFailure(failure, '明细加载失败，请重试')
+      showReason(failure, '明细加载失败，请重试')
     }
   }
 
@@ -52,17 +53,39 @@ export function useBillFilters(ledger: Ledger) {
     ].filter((group) => type.value === undefined || type.value === group.type),
   )
 
-  async function openFilter(): Promise<void> {
+  const categoryStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
+  const categoryLoads = newestWins()
+  const openings = newestWins()
+  /** of the sheet as it was opened last */
+  let isOpening = () => true
+
+  async function loadFilterCategories(): Promise<void> {
+    const isNewest = categoryLoads.start()
+    categoryStatus.value = 'waiting'
+    try {
+      const lists = await Promise.all([ledger.loadCategories(1), ledger.loadCategories(2)])
+      if (!isNewest()) return
+      ;[expense.value, income.value] = lists
+      const known = lists.flat().map(({ id }) => id)
+      const isGone = ({ id }: { id: string }) => !known.includes(id)
+      categoryIds.value = categoryIds.value.filter((id) => !isGone({ id }))
+      ledger.dropFilterCategories(isGone)
+      categoryStatus.value = 'ready'
+    } catch (failure) {
+      if (!isNewest()) return
+      categoryStatus.value = 'failed'
+      log('error', '[assistant] 加载筛选分类失败:', failure)
+    }
+  }
+
+  function openFilter(): void {
     type.value = ledger.billFilterType.value
     source.value = ledger.billFilterSource.value
     categoryIds.value = [...ledger.billFilterCategoryIds.value]
     expense.value = income.value = []
+    isOpening = openings.start()
     isFilterOpen.value = true
-    try {
-      ;[expense.value, income.value] = await Promise.all([ledger.loadCategories(1), ledger.loadCategories(2)])
-    } catch (failure) {
-      log('error', '[assistant] 加载筛选分类失败:', failure)
-    }
+    void loadFilterCategories()
   }
   function chooseType(chosen: LedgerBillType | undefined): void {
     if (chosen === type.value) return
@@ -75,8 +98,9 @@ export function useBillFilters(ledger: Ledger) {
       : [...categoryIds.value, id]
   }
   async function confirmFilter(): Promise<void> {
+    const isSameSheet = isOpening
     await apply(ledger.setBillFilters({ type: type.value, source: source.value, categoryIds: categoryIds.value }))
-    isFilterOpen.value = false
+    if (isSameSheet()) isFilterOpen.value = false
   }
 
   return {
@@ -90,6 +114,8 @@ export function useBillFilters(ledger: Ledger) {
     categoryIds,
     filterCount,
     categoryGroups,
+    categoryStatus,
+    loadFilterCategories,
     openFilter,
     chooseType,
     toggleCategory,

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { openPage } from '@/base/navigation/router'
-import { showFailure } from '@/base/request/showError'
+import { RefusedError } from '@/base/request/request'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { modal, toast } from '@/host/ui'
 import { deleteBill } from '../ledger/billWrites'
@@ -35,13 +36,15 @@ export function useBillRows(ledger: Ledger, reload: () => Promise<void>) {
       })
       if (!confirm) return
       openedBillId.value = ''
+      const drop = ledger.prepareDrop(bill)
       await deleteBill(bill)
-      ledger.dropBill(bill)
+      drop()
       toast({ title: '已删除' })
       void reload()
     } catch (failure) {
       log('error', '[assistant] 删除账单失败:', failure)
-      showFailure(failure, '删除失败，请重试')
+      showReason(failure, '删除失败，请重试')
+      if (failure instanceof RefusedError) void reload() // another phone has been faster, say
     } finally {
       deletingBillIds.value = deletingBillIds.value.filter((id) => id !== bill.id)
     }

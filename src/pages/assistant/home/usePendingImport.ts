@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { showFailure } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { pickOne, toast } from '@/host/ui'
 import type { LedgerPendingType } from '../ledger/ledgerRecords'
@@ -29,8 +29,10 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   const categoryName = computed(() => categories.value.find((one) => one.id === categoryId.value)?.name)
 
   const loads = newestWins()
+  /** of the sheet as it was opened last */
+  let isOpening = () => true
   async function openPending(type: LedgerPendingType): Promise<void> {
-    const isNewest = loads.start()
+    const isNewest = (isOpening = loads.start())
     pendingType.value = type
     pendingStatus.value = 'waiting'
     selectedIds.value = []
@@ -43,7 +45,7 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
       if (!isNewest()) return
       pendingStatus.value = 'failed'
       log('error', '[assistant] 加载待入账消息失败:', failure)
-      showFailure(failure, '待入账加载失败，请重试')
+      showReason(failure, '待入账加载失败，请重试')
     }
   }
 
@@ -63,15 +65,16 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   async function confirmPendingImport(): Promise<void> {
     if (ledger.saving.value) return
     if (!selectedIds.value.length || !categoryName.value) return toast({ title: '请选择消息和记账分类' })
+    const isSameSheet = isOpening
     try {
       const chosen = { messageIds: selectedIds.value, categoryId: categoryId.value }
       if (!(await ledger.importPendingMessages(chosen))) return
-      isPendingOpen.value = false
+      if (isSameSheet()) isPendingOpen.value = false
       toast({ title: '导入成功', icon: 'success' })
       void reload()
     } catch (failure) {
       log('error', '[assistant] 待入账导入失败:', failure)
-      showFailure(failure, '入账失败，请重试')
+      showReason(failure, '入账失败，请重试')
     }
   }
 

@@ -1,5 +1,5 @@
 import { fetchLedgerGroupedBillPage } from './ledgerApi'
-import type { LedgerBillDayGroup } from './ledgerRecords'
+import type { LedgerBillDayGroup, LedgerGroupedBillQuery } from './ledgerRecords'
 
 /** A day whose date the server leaves out is one of its own. */
 export const dayKey = ({ billDate, bills }: LedgerBillDayGroup): string => billDate || `without date ${bills[0]?.id}`
@@ -23,10 +23,45 @@ export function mergeDays(
   return [...byKey.values()]
 }
 
+/** The first pages of a list of days. */
+export interface DayPages {
+  days: LedgerBillDayGroup[]
+  /** the last one read, 0 for none */
+  page: number
+  pages: number
+  total: number
+}
+export const noDayPages: DayPages = { days: [], page: 0, pages: 0, total: 0 }
+
+/** On a book that many write into at once the last try counts. */
+const MOST_RESTARTS = 3
+
+/**
+ * Reads on from what is known to page `upTo`. Another total says that bills have come or gone, and that the pages have
+ * shifted: a bill at their border would stand on none of them, so all are read anew.
+ */
+export async function readDayPages(
+  known: DayPages,
+  upTo: number,
+  query: Omit<LedgerGroupedBillQuery, 'pageNum'>,
+): Promise<DayPages> {
+  let read = known
+  let restarts = 0
+  do {
+    const page = read.page + 1
+    const { list, pages, total } = await fetchLedgerGroupedBillPage({ ...query, pageNum: page })
+    if (page > 1 && total !== read.total && restarts++ < MOST_RESTARTS) read = noDayPages
+    else read = { days: mergeDays(read.days, list), page, pages, total }
+  } while (read.page === 0 || (read.page < upTo && read.page < read.pages))
+  return read
+}
+
 /** As many days as the chart shows. */
 export const CHART_DAYS = 8
 /** Only the days' sums are wanted: few long pages cost less than many short ones. */
 const PAGE_SIZE = 100
+/** A shop with thousands of bills a day sees fewer days. */
+const MOST_PAGES = 5
 
 export async function fetchLatestDays(of: {
   bookId: string
@@ -34,7 +69,7 @@ export async function fetchLatestDays(of: {
   month: number
 }): Promise<LedgerBillDayGroup[]> {
   let days: LedgerBillDayGroup[] = []
-  for (let pageNum = 1, pages = 1; pageNum <= pages && days.length < CHART_DAYS; pageNum++) {
+  for (let pageNum = 1, pages = 1; pageNum <= Math.min(pages, MOST_PAGES) && days.length < CHART_DAYS; pageNum++) {
     const query = {
       bookId: of.bookId,
       billYear: of.year,

@@ -9,26 +9,29 @@ export type HeldStatus = 'waiting' | 'ready' | 'failed'
  */
 export function heldFor<T>(getKey: () => string, empty: T) {
   const held = shallowRef<{ key: string; value: T }>()
-  const failedKey = shallowRef<string>()
+  const failed = shallowRef<{ key: string; failure: unknown }>()
+  const hasFailed = () => failed.value?.key === getKey()
   const isKnown = () => held.value?.key === getKey()
   return {
     value: computed(() => (held.value && isKnown() ? held.value.value : empty)),
-    status: computed<HeldStatus>(() => (isKnown() ? 'ready' : failedKey.value === getKey() ? 'failed' : 'waiting')),
+    status: computed<HeldStatus>(() => (isKnown() ? 'ready' : hasFailed() ? 'failed' : 'waiting')),
     /** The last try failed, whatever is left from before. */
-    hasFailed: computed(() => failedKey.value === getKey()),
+    hasFailed: computed(hasFailed),
+    /** Why. */
+    failure: computed(() => (hasFailed() ? failed.value?.failure : undefined)),
     /** A new try begins: the failure before it is forgotten. */
     begin(): void {
-      failedKey.value = undefined
+      failed.value = undefined
     },
     /** Takes what was asked about `key`, if that still is what is shown. */
     take(key: string, value: T): void {
       if (key === getKey()) held.value = { key, value }
     },
-    fail(key: string): void {
-      failedKey.value = key
+    fail(key: string, failure: unknown): void {
+      failed.value = { key, failure }
     },
     forget(): void {
-      held.value = failedKey.value = undefined
+      held.value = failed.value = undefined
     },
   }
 }

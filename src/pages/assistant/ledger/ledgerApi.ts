@@ -43,10 +43,13 @@ export function currentLedgerMonth(): LedgerMonth {
   return { year: today.getFullYear(), month: today.getMonth() + 1 }
 }
 
-/** Reading is quiet: a list that doesn't come behind something just saved must not look as if that had failed. */
+/**
+ * All of it is quiet: a list that doesn't come behind something just saved must not look as if that had failed, and what
+ * was sent may be done although its answer is lost. Who asks tells the buyer in the end.
+ */
 const get = async <T>(read: Reader<T>, path: string, query?: object) =>
   read(await httpClient.get<unknown>(`${families.ledger}${path}`, query, quiet))
-const post = (path: string, body?: object) => httpClient.post<unknown>(`${families.ledger}${path}`, body)
+const post = (path: string, body?: object) => httpClient.post<unknown>(`${families.ledger}${path}`, body, quiet)
 const withIds = (path: string, ids: Record<string, string>) => `${path}?${new URLSearchParams(ids)}`
 
 async function getPage<T>(readRows: Reader<T[]>, path: string, query: PageQuery): Promise<LedgerPage<T>> {

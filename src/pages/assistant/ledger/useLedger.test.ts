@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import type { LedgerBillSaveRequest } from './ledgerRecords'
+import { clearSession } from '@/base/login/clearSession'
+import { useUserStore } from '@/shared/account/userStore'
+import type { LedgerBill, LedgerBillSaveRequest } from './ledgerRecords'
 import { personal, settle, team, useLedgerBackend } from './testing'
 import { getLedger, resetLedger } from './useLedger'
 
@@ -223,7 +225,19 @@ test('nothing of one buyer reaches the next', async () => {
     undefined,
     0,
   ])
-  expect(backend.storage.content.has('assistant_selected_book_id')).toBe(false)
+})
+
+test.each([
+  ['his own', '7', 'server-expired', '2'],
+  ["another buyer's", '8', 'server-expired', '1'],
+  ['his own, after a logout', '7', 'logout', '1'],
+] as const)('after %s new login the ledger goes on with its book', async (_, userId, reason, book) => {
+  const ledger = await openLedger()
+  await ledger.selectBook(team)
+  clearSession(reason)
+  useUserStore().setSession({ token: 'c.d', expiresAt: null, userInfo: { userId, userType: 1, username: '' } })
+  await ledger.initialize()
+  expect(ledger.currentBook.value?.id).toBe(book)
 })
 
 test('a second save is told that nothing was sent', async () => {
@@ -236,4 +250,60 @@ test('a second save is told that nothing was sent', async () => {
   await release()
   expect([await first, ledger.saving.value, count('bill/add')]).toEqual([true, false, 1])
   await vi.runAllTimersAsync()
+})
+
+test('the month follows the calendar until the buyer picks another one', async () => {
+  const ledger = await openLedger()
+  const monthAfter = async (date: Date) => {
+    vi.setSystemTime(date)
+    await ledger.loadOverview()
+    return [ledger.month.value.month, ledger.summary.value?.profitAmount]
+  }
+  expect(await monthAfter(new Date(2026, 3, 1))).toEqual([4, 104])
+  await ledger.setMonth(2026, 2)
+  expect(await monthAfter(new Date(2026, 4, 1))).toEqual([2, 102])
+  await ledger.setMonth(2026, 5)
+  expect(await monthAfter(new Date(2026, 5, 1))).toEqual([6, 106])
+})
+
+test('a partner who deletes while the days are paged hides no bill, and a renewal keeps as many as were there', async () => {
+  const ledger = await openLedger()
+  let bills = ['a', 'b', 'c', 'd', 'e', 'f']
+  backend.answers['bill/findGroupedByPage'] = ({ pageNum }: Record<string, string>) => ({
+    list: [day('2026-03-05', bills.slice(Number(pageNum) * 2 - 2, Number(pageNum) * 2))],
+    pages: Math.ceil(bills.length / 2),
+    total: bills.length,
+  })
+  const shown = () => ledger.groupedBills.value.flatMap((one) => one.bills.map(({ id }) => id)).join('')
+  await ledger.loadGroupedBills()
+  bills = ['b', 'c', 'd', 'e', 'f']
+  await ledger.loadGroupedBills(false)
+  expect(shown()).toBe('bcde')
+  await ledger.loadGroupedBills()
+  expect(shown()).toBe('bcde')
+})
+
+test('a deleted bill is taken off sums once, when newer ones lack it already', async () => {
+  backend.answers['book/monthlyStatistics'] = { expenseAmount: 75 }
+  const ledger = await openLedger()
+  const [bill] = ledger.bills.value as [LedgerBill]
+  const drop = ledger.prepareDrop(bill)
+  backend.answers['book/monthlyStatistics'] = { expenseAmount: 3 }
+  backend.answers['bill/findByPage'] = 'lost'
+  await ledger.loadOverview()
+  drop()
+  expect([ledger.summary.value?.expenseAmount, ledger.bills.value]).toEqual([3, []])
+})
+
+test('whoever is refused in a team looks whether it still is his', async () => {
+  const ledger = await openLedger()
+  await ledger.selectBook(team)
+  backend.books = [personal]
+  backend.answers['bill/findGroupedByPage'] = ({ bookId }: Record<string, string>) =>
+    bookId === '2' ? new Error('账本不存在') : { list: [day('2026-03-05', ['a'])] }
+  await ledger.loadGroupedBills().catch(() => {})
+  await settle()
+  expect([ledger.currentBook.value, ledger.summary.value?.profitAmount, ledger.groupedBills.value.length]).toEqual([
+    ...[personal, 103, 1],
+  ])
 })

@@ -1,8 +1,9 @@
 import { computed, effectScope, ref } from 'vue'
-import { helpful } from '@/base/lateAnswers'
+import { helpful, oneAtATime } from '@/base/lateAnswers'
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { log } from '@/host/log'
 import type { LedgerBook } from './ledgerRecords'
 import { createLedgerSession } from './session'
 import { useLedgerBooks } from './useLedgerBooks'
@@ -20,7 +21,7 @@ export function useLedger() {
   const session = createLedgerSession()
   const books = useLedgerBooks(session)
   const team = useLedgerTeam(session, books)
-  const month = useLedgerMonth(session, books)
+  const month = useLedgerMonth(session, books, { onRefused: () => void lookForBook() })
   const entries = useLedgerEntries(session, books)
   const { takeGuard } = session
 
@@ -38,6 +39,30 @@ export function useLedger() {
       if (id === books.bookId.value) completeId.value = id
     })
     await loads
+  }
+
+  /** Everything of the current book that has been opened. */
+  async function loadAll(): Promise<void> {
+    const ends = await Promise.allSettled([loadBook(), month.loadGroupedBills(), month.loadStatistics()])
+    for (const end of ends) if (end.status === 'rejected') throw end.reason
+  }
+
+  /** Is it still the buyer's? When the list lacks it, another one is the current one now. */
+  const lookForBook = oneAtATime(async () => {
+    const id = books.bookId.value
+    try {
+      await books.loadBooks(true)
+      if (id !== books.bookId.value) await loadAll()
+    } catch (failure) {
+      log('error', '[assistant] 账本列表加载失败:', failure)
+    }
+  })
+
+  /** Counts what the buyer has written: a home in sight follows it, any other at its next show. */
+  const changes = ref(0)
+  function tellHome(): void {
+    invalidatePageRefresh(LEDGER_HOME)
+    changes.value++
   }
 
   /** The books are on their way, and their money is not asked for yet: whoever comes now finds it as it is now. */
@@ -60,6 +85,15 @@ export function useLedger() {
     ...month,
     ...entries,
     isHomeComplete,
+    changes,
+    tellHome,
+
+    async importPendingMessages(chosen: Parameters<typeof entries.importPendingMessages>[0]): Promise<boolean> {
+      const type = entries.askedPendingType.value
+      const isDone = await entries.importPendingMessages(chosen)
+      if (isDone) month.dropPending(type, chosen.messageIds.length)
+      return isDone
+    },
 
     async initialize(): Promise<void> {
       if (isSessionValid()) await (opening ??= open())
@@ -76,8 +110,7 @@ export function useLedger() {
       if (!isSessionValid()) return
       const holds = takeGuard()
       if (!(await books.ensureBook(true)) || !holds()) return
-      const ends = await Promise.allSettled([loadBook(), month.loadGroupedBills(), month.loadStatistics()])
-      for (const end of ends) if (end.status === 'rejected') throw end.reason
+      await loadAll()
     },
 
     reset(): void {

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestForAll, oneAtATime } from '@/base/lateAnswers'
-import { readStorage, removeStorage, writeStorage } from '@/base/storage'
+import { readStorage, writeStorage } from '@/base/storage'
 import { SELECTED_LEDGER_BOOK_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { isTeamBook } from './bookRules'
@@ -14,7 +14,8 @@ export const PERSONAL_BOOK_NAME = '我的个人账本'
 export function useLedgerBooks({ takeGuard }: LedgerSession) {
   const books = shallowRef<LedgerBook[]>([])
   const currentBook = shallowRef<LedgerBook>()
-  const selectedBookId = ref(toText(readStorage(SELECTED_LEDGER_BOOK_KEY)))
+  const storedBookId = () => toText(readStorage(SELECTED_LEDGER_BOOK_KEY))
+  const selectedBookId = ref(storedBookId())
   const bookId = computed(() => currentBook.value?.id ?? '')
 
   /** Books that a list of the server has held: when a later list lacks one, the buyer is out. */
@@ -34,7 +35,7 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
     const isJustJoined = isTeamBook(current) && !listed(list, bookId.value) && !listedIds.has(bookId.value)
     books.value = current && isJustJoined ? [...list, current] : list
     for (const { id } of list) listedIds.add(id)
-    const kept = listed(books.value, bookId.value) ?? listed(list, selectedBookId.value)
+    const kept = listed(books.value, bookId.value) ?? listed(list, selectedBookId.value || storedBookId())
     choose((selectPersonalBook ? undefined : kept) ?? firstOf(list))
   }
 
@@ -114,8 +115,7 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
     listedIds.clear()
     books.value = []
     currentBook.value = undefined
-    selectedBookId.value = ''
-    removeStorage(SELECTED_LEDGER_BOOK_KEY)
+    selectedBookId.value = '' // what is stored stays for the same buyer's return
   }
 
   return {

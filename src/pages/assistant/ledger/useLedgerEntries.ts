@@ -115,6 +115,7 @@ export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: Ledge
     categories,
     loadCategories,
     forgetCategories,
+    askedPendingType,
     pendingMessages: messages.value,
     loadPendingMessages,
     saving,

@@ -1,15 +1,15 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestForAll } from '@/base/lateAnswers'
+import { RefusedError } from '@/base/request/request'
 import { log } from '@/host/log'
-import { totalBudgetOf } from './bookRules'
-import { fetchLatestDays, mergeDays } from './dayGroups'
+import { isTeamBook, totalBudgetOf } from './bookRules'
+import { fetchLatestDays, noDayPages, readDayPages, type DayPages } from './dayGroups'
 import { heldFor } from './heldFor'
 import {
   currentLedgerMonth,
   fetchLedgerBillPage,
   fetchLedgerBudgets,
   fetchLedgerCategoryRanking,
-  fetchLedgerGroupedBillPage,
   fetchLedgerMonthlyStatistics,
   fetchLedgerPendingCount,
   fetchLedgerPendingGroups,
@@ -20,8 +20,10 @@ import type {
   LedgerBillType,
   LedgerBudget,
   LedgerCategoryRanking,
+  LedgerMonth,
   LedgerMonthlySummary,
   LedgerPendingGroup,
+  LedgerPendingType,
 } from './ledgerRecords'
 import { toCents } from './money'
 import type { LedgerSession } from './session'
@@ -29,13 +31,6 @@ import type { LedgerBooks } from './useLedgerBooks'
 
 export const BILL_PAGE_SIZE = 20
 
-interface GroupedBills {
-  days: LedgerBillDayGroup[]
-  page: number
-  pages: number
-  total: number
-}
-const noGroupedBills: GroupedBills = { days: [], page: 1, pages: 0, total: 0 }
 const noPending = { orderCount: 0, refundCount: 0 }
 
 type Sums = Pick<LedgerMonthlySummary, 'incomeAmount' | 'expenseAmount'>
@@ -48,9 +43,27 @@ function withoutBill<T extends Sums>(sums: T, { type, amount }: LedgerBill): T {
   return { ...left, profitAmount: profit / 100, profitRate: income ? (profit / income) * 100 : 0 }
 }
 
+const isSameMonth = (a: LedgerMonth, b: LedgerMonth): boolean => a.year === b.year && a.month === b.month
+
 /** What the home shows of the current book's month: sums, budget, bills, statistics, and what waits to be noted. */
-export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerBooks) {
-  const month = ref(currentLedgerMonth())
+export function useLedgerMonth(
+  { takeGuard }: LedgerSession,
+  { bookId, currentBook }: LedgerBooks,
+  { onRefused }: { onRefused: () => void },
+) {
+  /** The buyer's choice. Without one the month follows the calendar: a bill of today is to be seen. */
+  const chosenMonth = shallowRef<LedgerMonth>()
+  const calendarMonth = shallowRef(currentLedgerMonth())
+  const month = computed(() => chosenMonth.value ?? calendarMonth.value)
+
+  /** True when another month is on show now. */
+  function followCalendar(): boolean {
+    const now = currentLedgerMonth()
+    if (isSameMonth(now, calendarMonth.value)) return false
+    calendarMonth.value = now
+    return !chosenMonth.value
+  }
+
   const monthKey = () => `${bookId.value} ${month.value.year}-${month.value.month}`
 
   /** What a load was started for. Its answer counts for that and nothing else. */
@@ -59,9 +72,15 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
     return { holds, key: monthKey(), bookId: bookId.value, ...month.value }
   }
 
+  /** Whoever is put out of a team is refused: the team's book must go, with all that is left of it on show. */
+  function judge(failure: unknown): void {
+    if (failure instanceof RefusedError && isTeamBook(currentBook.value)) onRefused()
+  }
+
   // --- overview
 
   const summary = heldFor<LedgerMonthlySummary | undefined>(monthKey, undefined)
+  let sumsAnswered = 0
   const budget = heldFor<LedgerBudget | undefined>(monthKey, undefined)
   const bills = heldFor<LedgerBill[]>(monthKey, [])
   const pendingGroups = shallowRef<LedgerPendingGroup[]>([])
@@ -69,15 +88,22 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
 
   /** Each part comes and fails for itself. */
   const overview = newestForAll(async (isNewest) => {
+    followCalendar()
     const { holds, key, bookId: id, year, month: number } = question()
     const counts = () => holds() && isNewest()
-    async function part<T>(name: string, answer: Promise<T>, take: (answer: T) => void, fail = () => {}) {
+    async function part<T>(
+      name: string,
+      answer: Promise<T>,
+      take: (answer: T) => void,
+      fail: (failure: unknown) => void = () => {},
+    ) {
       try {
         const given = await answer
         if (counts()) take(given)
       } catch (failure) {
         if (!counts()) return
-        fail()
+        fail(failure)
+        judge(failure)
         log('warn', `[assistant] ${name}加载失败:`, failure)
       }
     }
@@ -86,14 +112,17 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
       part(
         '当前月统计',
         fetchLedgerMonthlyStatistics(id, year, number),
-        (answer) => summary.take(key, answer),
-        () => summary.fail(key),
+        (answer) => {
+          sumsAnswered++
+          summary.take(key, answer)
+        },
+        (failure) => summary.fail(key, failure),
       ),
       part(
         '预算',
         fetchLedgerBudgets(id, year, number),
         (answer) => budget.take(key, totalBudgetOf(answer)),
-        () => budget.fail(key),
+        (failure) => budget.fail(key, failure),
       ),
       part('待入账分组', fetchLedgerPendingGroups(), (answer) => (pendingGroups.value = answer)),
       part(
@@ -113,7 +142,7 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
       const answer = await fetchLedgerBillPage({ bookId: id, ...page, billYear: year, billMonth: number })
       if (holds() && isNewest()) bills.take(key, answer.list)
     } catch (failure) {
-      if (isNewest()) bills.fail(key)
+      if (isNewest()) bills.fail(key, failure)
       throw failure
     }
   })
@@ -147,7 +176,7 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
   }))
 
   const groupedKey = () => monthKey() + JSON.stringify(filters.value)
-  const grouped = heldFor<GroupedBills>(groupedKey, noGroupedBills)
+  const grouped = heldFor<DayPages>(groupedKey, noDayPages)
   const hasMoreGroupedBills = computed(() => grouped.value.value.page < grouped.value.value.pages)
   /** The list has been opened: from then on it follows the month and the filters. */
   let isListOpen = false
@@ -155,18 +184,21 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
   const groupedLoads = newestForAll(async (isNewest, reset: boolean) => {
     const { holds, bookId: id, year, month: number } = question()
     const key = groupedKey()
-    const before = reset ? noGroupedBills : grouped.value.value
-    const pageNum = reset ? 1 : before.page + 1
-    const query = { bookId: id, pageNum, pageSize: BILL_PAGE_SIZE, count: true, billYear: year, billMonth: number }
+    const held = grouped.value.value
+    const query = { bookId: id, pageSize: BILL_PAGE_SIZE, count: true, billYear: year, billMonth: number }
     grouped.begin()
     try {
-      const answer = await fetchLedgerGroupedBillPage({ ...query, ...filters.value })
+      // as many as were held: the buyer may be looking at the last of them
+      const [known, upTo] = reset ? [noDayPages, held.page] : [held, held.page + 1]
+      const answer = await readDayPages(known, upTo, { ...query, ...filters.value })
       if (!holds() || !isNewest()) return
       isListOpen = true
-      const { list, pageNum: page, pages, total } = answer
-      grouped.take(key, { days: mergeDays(before.days, list), page, pages, total })
+      grouped.take(key, answer)
     } catch (failure) {
-      if (isNewest()) grouped.fail(key)
+      if (isNewest()) {
+        grouped.fail(key, failure)
+        judge(failure)
+      }
       throw failure
     }
   })
@@ -185,12 +217,21 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
     categoryFilter.take(bookId.value, o.categoryIds ?? [])
     await followList()
   }
+  /** A deleted category would filter on unseen. */
+  function dropFilterCategories(isGone: (category: { id: string }) => boolean): void {
+    const left = billFilterCategoryIds.value.filter((id) => !isGone({ id }))
+    if (left.length === billFilterCategoryIds.value.length) return
+    categoryFilter.take(bookId.value, left)
+    followList().catch(() => {}) // the list says so itself
+  }
   async function setBillSearchKeyword(text?: string): Promise<void> {
     billSearchKeyword.value = text?.trim() ?? ''
     await followList()
   }
   async function setMonth(year: number, number: number): Promise<void> {
-    month.value = { year, month: number }
+    followCalendar()
+    const wanted = { year, month: number }
+    chosenMonth.value = isSameMonth(wanted, calendarMonth.value) ? undefined : wanted
     await Promise.all([loadOverview(), followList()])
   }
 
@@ -214,19 +255,30 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
       }),
     ])
     if (!counts()) return
-    if (ranked.status === 'rejected') ranking.fail(key)
-    if (days.status === 'rejected') latestDays.fail(key)
-    for (const end of [ranked, days]) if (end.status === 'rejected') throw end.reason
+    if (ranked.status === 'rejected') ranking.fail(key, ranked.reason)
+    if (days.status === 'rejected') latestDays.fail(key, days.reason)
+    for (const end of [ranked, days]) {
+      if (end.status === 'fulfilled') continue
+      judge(end.reason)
+      throw end.reason
+    }
   })
   const loadStatistics = async (): Promise<void> => (bookId.value ? statistics.run() : undefined)
 
-  /** Gone on the server: it and its money go here too, whether or not the next load comes. */
-  function dropBill(gone: LedgerBill): void {
+  /**
+   * Call it before a bill is deleted. Once it is gone on the server the result takes it and its money away here too,
+   * whether or not the next load comes. Sums that have come meanwhile may lack it already: the next load tells.
+   */
+  function prepareDrop(gone: LedgerBill): () => void {
+    const before = sumsAnswered
+    return () => dropBill(gone, before === sumsAnswered)
+  }
+  function dropBill(gone: LedgerBill, isInSums: boolean): void {
     const without = (list: LedgerBill[]) => list.filter((bill) => bill.id !== gone.id)
     const holdsIt = (list: LedgerBill[]) => list.some((bill) => bill.id === gone.id)
     const { days, ...paging } = grouped.value.value
     const sums = summary.value.value
-    if (sums && (holdsIt(bills.value.value) || days.some((day) => holdsIt(day.bills)))) {
+    if (sums && isInSums && (holdsIt(bills.value.value) || days.some((day) => holdsIt(day.bills)))) {
       const billCount = sums.billCount && sums.billCount - 1
       summary.take(monthKey(), { ...withoutBill(sums, gone), billCount })
     }
@@ -237,11 +289,20 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
     if (grouped.status.value === 'ready') grouped.take(groupedKey(), { ...paging, days: left })
   }
 
+  /** Taken into a book: nothing offers them again, whether or not the next load comes. */
+  function dropPending(type: LedgerPendingType, count: number): void {
+    const { orderCount, refundCount } = pendingMessageCount.value
+    const left = (before: number, of: LedgerPendingType) => (of === type ? Math.max(0, before - count) : before)
+    pendingMessageCount.value = { orderCount: left(orderCount, 1), refundCount: left(refundCount, 2) }
+    pendingGroups.value = pendingGroups.value.filter((group) => group.type !== type)
+  }
+
   function reset(): void {
     for (const loads of [overview, billLoads, groupedLoads, statistics]) loads.cancel()
     for (const held of [summary, budget, bills, grouped, ranking, latestDays, categoryFilter]) held.forget()
     isListOpen = false
-    month.value = currentLedgerMonth()
+    chosenMonth.value = undefined
+    calendarMonth.value = currentLedgerMonth()
     pendingGroups.value = []
     pendingMessageCount.value = noPending
     billFilterType.value = billFilterSource.value = undefined
@@ -276,14 +337,26 @@ export function useLedgerMonth({ takeGuard }: LedgerSession, { bookId }: LedgerB
       categoryRanking: ranking.status,
       latestDays: latestDays.status,
     },
+    /** Why the parts that failed did so. */
+    failure: {
+      summary: summary.failure,
+      bills: bills.failure,
+      groupedBills: grouped.failure,
+      categoryRanking: ranking.failure,
+      latestDays: latestDays.failure,
+    },
     loadOverview,
     loadBills,
     loadPendingCount,
     loadGroupedBills,
     loadStatistics,
     isOverviewStale,
-    dropBill,
+    followCalendar,
+    followList,
+    prepareDrop,
+    dropPending,
     setBillFilters,
+    dropFilterCategories,
     setBillSearchKeyword,
     setMonth,
     reset,

@@ -2,7 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { UnansweredError } from '@/base/request/request'
-import { showError } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { setClipboard } from '@/host/device'
 import { log } from '@/host/log'
 import { onPageReady, onPageShow } from '@/host/pages'
@@ -48,7 +48,7 @@ export function useTeamInvite() {
     } catch (failure) {
       hasFailed.value = true
       log('error', '[assistant] 邀请团队成员信息加载失败:', failure)
-      showError(failure, '邀请信息加载失败，请重试')
+      showReason(failure, '邀请信息加载失败，请重试')
     } finally {
       loading.value = false
     }
@@ -100,7 +100,7 @@ export function useTeamInvite() {
     } catch (failure) {
       hasFailed.value = !code.value
       log('error', '[assistant] 重新生成邀请码失败:', failure)
-      showError(failure, '邀请码更新失败，请重试')
+      showReason(failure, '邀请码更新失败，请重试')
     } finally {
       loading.value = false
     }

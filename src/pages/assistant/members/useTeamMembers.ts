@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { sendChange } from '@/base/request/sendChange'
-import { showFailure } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { modal, toast } from '@/host/ui'
 import {
@@ -45,7 +45,11 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
     const id = bookId.value
     const isNewest = reads.start()
     try {
-      const granted = member.permissions ?? (await fetchLedgerMemberPermissions(id, member.userId))
+      const [granted] = await Promise.all([
+        member.permissions ?? fetchLedgerMemberPermissions(id, member.userId),
+        permissionOptions.value.length || ledger.loadPermissionOptions(),
+      ])
+      if (!permissionOptions.value.length) throw new Error('权限选项加载失败')
       if (!isNewest() || id !== bookId.value) return // by now it is about somebody else
       selected.value = { bookId: id, member }
       selectedPermissionIds.value = granted.map(grantedId).filter(Boolean)
@@ -53,7 +57,7 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
     } catch (failure) {
       if (!isNewest()) return
       log('error', '[assistant] 成员权限加载失败:', failure)
-      showFailure(failure, '加载失败，请重试')
+      showReason(failure, '加载失败，请重试')
     }
   }
   function closePermissions(): void {
@@ -71,7 +75,7 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
 
   async function saveMemberPermissions(): Promise<void> {
     const target = selected.value
-    if (!target || saving.value) return
+    if (!target || saving.value || !permissionOptions.value.length) return
     saving.value = true
     const permissionIds = selectedPermissionIds.value
     const { userId } = target.member
@@ -90,7 +94,7 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
       toast({ title: '权限已保存', icon: 'success' })
     } catch (failure) {
       log('error', '[assistant] 保存成员权限失败:', failure)
-      showFailure(failure, '保存失败，请重试')
+      showReason(failure, '保存失败，请重试')
     } finally {
       saving.value = false
     }
@@ -120,7 +124,7 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
       void reload()
     } catch (failure) {
       log('error', '[assistant] 移除成员失败:', failure)
-      showFailure(failure, '移除失败，请重试')
+      showReason(failure, '移除失败，请重试')
     } finally {
       removingIds.value = removingIds.value.filter((one) => one !== member.userId)
     }

@@ -53,13 +53,14 @@ test('a bill is changed with what it had, and only in its own book', async () =>
   await saveLedgerBill()
   expect([sentBill(), backend.toasts]).toMatchObject([{ ...bill, categoryName: '门店销售' }, ['修改成功']])
 
-  for (const other of [
-    { ...bill, bookId: '2' },
-    { ...bill, isOrderBill: 1 },
+  for (const [other, reason] of [
+    [{ ...bill, bookId: '2' }, '账单不属于当前账本'],
+    [{ ...bill, isOrderBill: 1 }, '平台订单账单不支持修改'],
+    [new Error('账单不存在'), '账单不存在'],
   ]) {
     backend.answers['bill/getById'] = other
-    const { initialized, hasFailed } = await openRecord({ billId: '6' })
-    expect([initialized.value, hasFailed.value]).toEqual([false, true])
+    const { initialized, failure } = await openRecord({ billId: '6' })
+    expect([initialized.value, failure.value]).toMatchObject([false, { message: reason }])
   }
 })
 

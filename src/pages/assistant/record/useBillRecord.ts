@@ -1,10 +1,10 @@
-import { computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
+import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch } from 'vue'
 import { formatDate } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { showFailure } from '@/base/request/showError'
+import { UnansweredError } from '@/base/request/request'
+import { showReason } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { after, now } from '@/host/clock'
 import { onKeyboardHeight } from '@/host/device'
@@ -15,7 +15,7 @@ import { useUserStore } from '@/shared/account/userStore'
 import { useNewBill } from '../ledger/billWrites'
 import { isTeamBook } from '../ledger/bookRules'
 import type { LedgerBill, LedgerBillSaveRequest, LedgerBillType } from '../ledger/ledgerRecords'
-import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
+import { getLedger } from '../ledger/useLedger'
 import { readAmount, typeAmount } from './amountKeys'
 import { useOrderImport } from './useOrderImport'
 
@@ -53,6 +53,12 @@ export function useBillRecord() {
 
   const logCategories = (failure: unknown) => log('error', '[assistant] 分类加载失败:', failure)
 
+  /** It was deleted, and the server takes no bill with it. */
+  function askForCategory(): void {
+    form.value.categoryId = ''
+    if (editingBillId.value) toast({ title: '请选择记账分类' })
+  }
+
   async function loadCategories(force = true): Promise<void> {
     const isNewest = categoryLoads.start()
     categoriesStatus.value = 'waiting'
@@ -60,7 +66,7 @@ export function useBillRecord() {
       await ledger.loadCategories(side.value.type, force)
       if (!isNewest()) return
       categoriesStatus.value = 'ready'
-      if (!editingBillId.value && !selectedCategory.value) form.value.categoryId = '' // it was deleted
+      if (form.value.categoryId && !selectedCategory.value) askForCategory()
     } catch (failure) {
       if (!isNewest()) return
       categoriesStatus.value = 'failed'
@@ -89,11 +95,12 @@ export function useBillRecord() {
   let query: Record<string, string> = {}
   let initializing = false
   const initialized = ref(false)
-  const hasFailed = ref(false)
+  const failure = shallowRef<unknown>()
 
   async function loadBill(id: string): Promise<LedgerBill> {
     const bill = await ledger.getBill(id)
-    if (!bill || bill.bookId !== currentBook.value?.id) throw new Error('账单不属于当前账本')
+    if (!bill) throw new Error('账单不存在')
+    if (bill.bookId !== currentBook.value?.id) throw new Error('账单不属于当前账本')
     if (bill.isOrderBill) throw new Error('平台订单账单不支持修改')
     return bill
   }
@@ -102,7 +109,7 @@ export function useBillRecord() {
     if (initializing || initialized.value) return
     if (!user.isLoggedIn) return void redirectToLogin('/pages/assistant/record')
     initializing = true
-    hasFailed.value = false
+    failure.value = undefined
     const id = (query.billId ?? query.id ?? '').trim()
     try {
       await ledger.ensureBook()
@@ -118,10 +125,10 @@ export function useBillRecord() {
         loading.catch(logCategories) // those of the last time will do until then
       else await loading
       initialized.value = true
-    } catch (failure) {
-      hasFailed.value = true
-      log('error', '[assistant] 记一笔页面初始化失败:', failure)
-      showFailure(failure, '账本或分类加载失败，请重试')
+    } catch (problem) {
+      failure.value = problem
+      log('error', '[assistant] 记一笔页面初始化失败:', problem)
+      if (id && !(problem instanceof UnansweredError)) ledger.tellHome() // it may be gone, and should not stay there
     } finally {
       initializing = false
     }
@@ -164,7 +171,7 @@ export function useBillRecord() {
       await loadCategories()
     } catch (failure) {
       log('error', '[assistant] 切换记账类型失败:', failure)
-      showFailure(failure, '分类或待入账数量加载失败，请重试')
+      showReason(failure, '分类或待入账数量加载失败，请重试')
     }
   }
 
@@ -204,7 +211,7 @@ export function useBillRecord() {
     if (!categoryId) return '请选择记账分类'
     if (amount === undefined) return '请输入正确的金额（最多两位小数）'
     if (!billDate) return '请选择日期'
-    const { name: categoryName, image: categoryIcon } = selectedCategory.value ?? {} // gone since: the bill keeps it
+    const { name: categoryName, image: categoryIcon } = selectedCategory.value ?? {}
     return {
       bookId: bookId.value,
       categoryId,
@@ -229,15 +236,15 @@ export function useBillRecord() {
         submitting.value = false
         return
       }
-      invalidatePageRefresh(LEDGER_HOME)
+      ledger.tellHome()
       toast({ title: id ? '修改成功' : '保存成功', icon: 'success' })
       endDraft()
       ownPage.closeAfter(350)
     } catch (failure) {
       submitting.value = false
-      invalidatePageRefresh(LEDGER_HOME) // without an answer it may stand there all the same
+      ledger.tellHome() // without an answer it may stand there all the same
       log('error', '[assistant] 保存账单失败:', failure)
-      showFailure(failure, '保存失败，请重试')
+      showReason(failure, '保存失败，请重试')
     }
   }
 
@@ -247,7 +254,7 @@ export function useBillRecord() {
     currentBook,
     side,
     initialized,
-    hasFailed,
+    failure,
     initRecordPage,
     categories,
     categoriesStatus,

@@ -1,12 +1,11 @@
 import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { showFailure } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import type { LedgerPendingType } from '../ledger/ledgerRecords'
 import { addAmounts } from '../ledger/money'
-import { LEDGER_HOME, type Ledger } from '../ledger/useLedger'
+import type { Ledger } from '../ledger/useLedger'
 
 /** Takes paid orders, or refunds, into the book. `getCategoryId` names the category that is chosen on the page. */
 export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType, getCategoryId: () => string) {
@@ -40,7 +39,7 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
       if (!isNewest()) return
       log('error', '[assistant] 导入订单弹窗加载失败:', failure)
       importSheetVisible.value = false
-      showFailure(failure, '订单加载失败，请重试')
+      showReason(failure, '订单加载失败，请重试')
     } finally {
       if (isNewest()) importLoading.value = false
     }
@@ -73,11 +72,11 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
       if (!(await ledger.importPendingMessages(body))) return
     } catch (failure) {
       log('error', '[assistant] 订单导入失败:', failure)
-      return showFailure(failure, '导入失败，请重试')
+      return showReason(failure, '导入失败，请重试')
     }
     importSheetVisible.value = false
     selectedMessageIds.value = []
-    invalidatePageRefresh(LEDGER_HOME)
+    ledger.tellHome()
     toast({ title: '导入成功', icon: 'success' })
     ledger.loadPendingCount().catch((failure: unknown) => log('error', '[assistant] 待入账数量加载失败:', failure))
   }

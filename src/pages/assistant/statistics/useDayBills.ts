@@ -15,7 +15,7 @@ export function useDayBills({ bookId }: Ledger) {
   const groups = ref<LedgerBillDayGroup[]>([])
   const dayLoading = ref(false)
   const dayError = ref('')
-  const paging = ref({ page: 0, pages: 0 })
+  const paging = ref({ page: 0, pages: 0, total: 0 })
   const hasMore = computed(() => paging.value.page < paging.value.pages)
 
   const dayGroup = computed(() => groups.value.find((one) => one.billDate === day.value) ?? groups.value[0])
@@ -24,6 +24,9 @@ export function useDayBills({ bookId }: Ledger) {
     return { income: income / 100, expense: expense / 100, profit: (income - expense) / 100 }
   })
   const dayBills = computed(() => groups.value.flatMap((one) => one.bills))
+
+  /** Of the whole day, however many of them are here. */
+  const billCount = computed(() => Math.max(paging.value.total, dayBills.value.length))
 
   const loads = newestWins()
 
@@ -38,7 +41,7 @@ export function useDayBills({ bookId }: Ledger) {
     const isNewest = loads.start()
     if (reset) {
       groups.value = []
-      paging.value = { page: 0, pages: 0 }
+      paging.value = { page: 0, pages: 0, total: 0 }
     }
     dayError.value = ''
     dayLoading.value = true
@@ -48,7 +51,7 @@ export function useDayBills({ bookId }: Ledger) {
       const answer = await fetchLedgerGroupedBillPage(query)
       if (!isNewest() || id !== bookId.value) return
       groups.value = mergeDays(groups.value, answer.list)
-      paging.value = { page: answer.pageNum, pages: answer.pages }
+      paging.value = { page: answer.pageNum, pages: answer.pages, total: answer.total }
     } catch (failure) {
       if (!isNewest()) return
       log('error', '[assistant] 加载当日账单失败:', failure)
@@ -69,6 +72,6 @@ export function useDayBills({ bookId }: Ledger) {
     dayLoading.value = false
   }
 
-  return { isDayOpen, day, totals, dayBills, dayLoading, dayError, hasMore, loadDayBills, openDay, closeDay }
+  return { isDayOpen, day, totals, dayBills, billCount, dayLoading, dayError, hasMore, loadDayBills, openDay, closeDay }
 }
 export type DayBills = ReturnType<typeof useDayBills>
