@@ -84,7 +84,7 @@ async function look(context: BrowserContext, url: string, expected?: Sight) {
     })
   let sight = await shown()
   const end = Date.now() + PATIENCE
-  for (let still = 0; still < 3 && Date.now() < end;) {
+  for (let still = 0; still < (expected ? 1 : 3) && Date.now() < end;) {
     await page.waitForTimeout(300)
     const next = await shown()
     const isWhole = expected
@@ -106,6 +106,7 @@ async function lookAtAll(page: Page, urls: string[], expected: Sight[] = []) {
   const walk = async () => {
     for (let next = waiting.shift(); next; next = waiting.shift()) await next()
   }
+  await waiting.shift()?.() // home, before other tabs tell the phone that they were open last
   await Promise.all(Array.from({ length: 5 }, walk))
   return sights
 }
@@ -114,6 +115,9 @@ it('loses nothing of any page to empty rows, null texts, ids as numbers and pict
   const { page, url, control } = await openRoad({ buyer: 'demo' })
   await page.context().grantPermissions(['geolocation'])
   await page.context().setGeolocation({ latitude: 30.27, longitude: 120.15 })
+  for (const position of [1, 2]) await control('splash.set', { position, on: false }) // it would lie over the pages
+  // every page of its own, not the tab that was open last
+  await page.context().addInitScript(() => localStorage.removeItem('last_tab_bar_path'))
   const names = (await control('names')) as Record<string, string>
   const urls = (toId = (id: string) => id) =>
     addresses.map((address) => `${url}pages/${address.replace(/\[(.+?)\]/g, (_, name) => toId(names[name] ?? ''))}`)
