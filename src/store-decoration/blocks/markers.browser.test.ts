@@ -38,6 +38,7 @@ const products = {
   hasFailed: { value: false },
   want: () => {},
   retry: async () => {},
+  replaceContext: () => {},
   standInWith: () => {},
   all: () => new Map<string, ProductRow>(),
 }

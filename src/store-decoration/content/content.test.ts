@@ -162,14 +162,39 @@ test('pages follow the cursor, a product shows once, and a failed page is asked 
   expect(asked).toHaveLength(3)
 })
 
-test("another place begins anew, and the old one's answer is dropped", async () => {
-  const { state, asked, shown, refresh, replaceContext } = waterfall([['old'], ['new']])
-  const running = refresh()
-  expect(replaceContext({ ...context, shop: { ...context.shop, name: '新名' } })).toBe(false)
-  const region = { province: '浙江省', city: '杭州市', district: '西湖区', lng: 120, lat: 30 }
-  expect(replaceContext({ ...context, viewer: { mode: 'buyer-anonymous', region } })).toBe(true)
-  const next = refresh()
-  await Promise.all([running, next])
-  expect([state.value.status, shown(), asked[1]]).toEqual(['end', ['1:0'], expect.objectContaining(region)])
-  expect(state.value.items).toMatchObject([{ spuId: 'new' }])
+const region = { province: '浙江省', city: '杭州市', district: '西湖区', lng: 120, lat: 30 }
+const at = (district?: string): RuntimeContext => ({
+  ...context,
+  viewer: { mode: 'buyer-anonymous', ...(district && { region: { ...region, district } }) },
+})
+
+test('a place found late renews the rows where they stand, an address that is picked empties the list', async () => {
+  const pages = [['a'], ['b'], ['c'], ['a'], ['b2'], 'fails', ['d'], ['e']] satisfies (string[] | 'fails')[]
+  const { state, asked, refresh, loadMore, retry, replaceContext } = waterfall(pages)
+  const ids = () => state.value.items.map((item) => item.kind === 'valid' && item.spuId)
+  await refresh()
+  await loadMore()
+  await replaceContext({ ...context, shop: { ...context.shop, name: '新名' } })
+  expect(asked).toHaveLength(2)
+  const late = replaceContext(at('西湖区'))
+  expect(ids()).toEqual(['a', 'b'])
+  await late
+  expect([ids(), asked[3]]).toEqual([['c', 'a'], expect.objectContaining(region)])
+  const picked = replaceContext(at('滨江区'))
+  expect(ids()).toEqual([])
+  await picked
+  expect(ids()).toEqual(['b2'])
+  await replaceContext(context) // fails, and leaves what is there
+  await retry()
+  expect(ids()).toEqual(['d'])
+})
+
+test("another viewer's products are asked for anew, and the former ones stand in", async () => {
+  const { products, asked } = shelf((ids) => ids.map((id) => ({ ...row(id), price: asked.length }) as ProductRow))
+  products.want(['a'])
+  await settled()
+  products.replaceContext(at('西湖区'))
+  expect(products.rowOf('a')).toMatchObject({ price: 1 })
+  await settled()
+  expect(products.rowOf('a')).toMatchObject({ price: 2 })
 })

@@ -1,6 +1,7 @@
 import { ref, shallowReactive } from 'vue'
 import type { DecorationRuntimeAdapters, ProductRow } from '../adapters'
 import type { RuntimeContext } from '../format/runtimeContext'
+import { waterfallContextKey } from './waterfall'
 
 /** A page may list thousands of products: no request asks for more. */
 export const PRODUCTS_AT_ONCE = 100
@@ -35,7 +36,7 @@ function checkRows(rows: ProductRow[], asked: string[], shopId: string): Map<str
  * one request, each product once.
  */
 export function createProductShelf(
-  { shop: { shopId }, viewer }: RuntimeContext,
+  context: RuntimeContext,
   { resolveProductDetails }: Pick<DecorationRuntimeAdapters, 'resolveProductDetails'>,
 ) {
   const rows = shallowReactive(new Map<string, ProductRow>())
@@ -48,21 +49,26 @@ export function createProductShelf(
     if (isAsking) return
     isAsking = true
     hasFailed.value = false
+    let askedFor = context
     try {
       await null // lists that are drawn together speak first
       while (wanted.size > 0) {
         const spuIds = [...wanted].slice(0, PRODUCTS_AT_ONCE)
-        const { products } = await resolveProductDetails({ shopId, spuIds, viewer })
-        for (const [id, row] of checkRows(products, spuIds, shopId)) {
+        askedFor = context
+        const { shop, viewer } = askedFor
+        const { products } = await resolveProductDetails({ shopId: shop.shopId, spuIds, viewer })
+        if (askedFor !== context) continue
+        for (const [id, row] of checkRows(products, spuIds, shop.shopId)) {
           rows.set(id, row)
           wanted.delete(id)
         }
       }
     } catch {
-      hasFailed.value = true
+      hasFailed.value = askedFor === context
     } finally {
       isAsking = false
     }
+    if (askedFor !== context) await ask()
   }
 
   return {
@@ -76,6 +82,15 @@ export function createProductShelf(
       if (news.length > 0) void ask()
     },
     retry: ask,
+    /** Another viewer or place may have other prices: all is asked for anew, and what is here stands in until then. */
+    replaceContext(next: RuntimeContext): void {
+      if (waterfallContextKey(next) === waterfallContextKey(context)) return
+      context = next
+      earlier = new Map([...earlier, ...rows])
+      for (const id of rows.keys()) wanted.add(id)
+      rows.clear()
+      if (wanted.size > 0) void ask()
+    },
     /** Shows what an earlier shelf of the shop held until it has been asked for anew: nothing flickers. */
     standInWith(before: ProductShelf): void {
       earlier = before.all()
@@ -88,6 +103,7 @@ export interface ProductShelf {
   readonly hasFailed: Readonly<{ value: boolean }>
   want(ids: readonly string[]): void
   retry(): Promise<void>
+  replaceContext(next: RuntimeContext): void
   standInWith(before: ProductShelf): void
   all(): ReadonlyMap<string, ProductRow>
 }

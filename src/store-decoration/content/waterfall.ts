@@ -19,6 +19,8 @@ const initial: WaterfallState = { status: 'idle', items: [], pageNum: 0, nextCur
 interface PageIntent {
   pageNum: number
   cursor?: string
+  /** rows to bring, from as many pages as it takes */
+  atLeast?: number
 }
 
 export function buildWaterfallPageRequest(
@@ -76,6 +78,12 @@ export function waterfallStatusKind(status: WaterfallState['status'], itemCount:
   return 'loading'
 }
 
+/** The buyer has picked another address, after one that was known. */
+function isOtherPlace({ viewer: before }: RuntimeContext, { viewer: next }: RuntimeContext): boolean {
+  const [from, to] = [viewerRegion(before), viewerRegion(next)]
+  return before.mode === next.mode && from !== undefined && JSON.stringify(from) !== JSON.stringify(to)
+}
+
 /** Names what the products depend on: the shop, who looks at it, and from where. */
 export function waterfallContextKey({ shop, viewer }: RuntimeContext): string {
   return JSON.stringify({ shopId: shop.shopId, ...viewer })
@@ -94,16 +102,21 @@ export function createWaterfallController(
     last = intent
     const isNewest = loads.start()
     state.value = { ...state.value, status: 'loading' }
-    const request = buildWaterfallPageRequest(context, intent)
+    let { pageNum, cursor } = intent
+    let items = pageNum === 1 ? [] : state.value.items
     try {
-      const page = await fetchShopProductsPage(request)
-      if (!isNewest()) return
-      checkWaterfallPage(request, page)
-      state.value = {
-        status: page.hasMore ? 'ready' : 'end',
-        items: mergeProductRows(intent.pageNum === 1 ? [] : state.value.items, page.list),
-        pageNum: intent.pageNum,
-        nextCursor: page.nextCursor,
+      for (;;) {
+        const request = buildWaterfallPageRequest(context, { pageNum, cursor })
+        const { nextCursor, ...page } = await fetchShopProductsPage(request)
+        if (!isNewest()) return
+        checkWaterfallPage(request, { ...page, nextCursor })
+        items = mergeProductRows(items, page.list)
+        if (!nextCursor || !page.hasMore || items.length >= (intent.atLeast ?? 0)) {
+          state.value = { status: page.hasMore ? 'ready' : 'end', items, pageNum, nextCursor }
+          return
+        }
+        pageNum++
+        cursor = nextCursor
       }
     } catch {
       if (isNewest()) state.value = { ...state.value, status: 'error' }
@@ -116,21 +129,23 @@ export function createWaterfallController(
       if (state.value.status !== 'loading') await load({ pageNum: 1 })
     },
     async loadMore(): Promise<void> {
-      const { status, pageNum, nextCursor } = state.value
+      const { status, items, pageNum, nextCursor } = state.value
+      if (status === 'loading' && last?.atLeast) last.atLeast = items.length + 1 // the buyer came to the end meanwhile
       if (status === 'ready') await load({ pageNum: pageNum + 1, cursor: nextCursor ?? undefined })
     },
     /** The page that failed, once more. */
     async retry(): Promise<void> {
       if (state.value.status === 'error' && last) await load(last)
     },
-    /** true: the products shown were another viewer's and are gone, so `refresh` is due */
-    replaceContext(next: RuntimeContext): boolean {
-      if (waterfallContextKey(next) === waterfallContextKey(context)) return false
+    /**
+     * Loads anew what is shown. For another address the products go at once; those of a place that was still sought, or of
+     * a login that has come or gone, stay until their successors are there.
+     */
+    async replaceContext(next: RuntimeContext): Promise<void> {
+      if (waterfallContextKey(next) === waterfallContextKey(context)) return
+      if (isOtherPlace(context, next)) state.value = initial
       context = next
-      loads.cancel()
-      last = undefined
-      state.value = initial
-      return true
+      await load({ pageNum: 1, atLeast: state.value.items.length })
     },
   }
 }

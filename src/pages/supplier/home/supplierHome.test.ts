@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { forgetBuyerMemory } from '@/base/login/buyerMemory'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
@@ -31,7 +31,7 @@ beforeEach(() => {
     getContentByPageType: content,
     'shop/getById': { id: '7', shopName: '麦田', supplierId: '3' },
     isFollowedShop: 0,
-    followShop: null,
+    '/followShop': null,
     getQiniuDomains: 'cdn.test',
   }
   sent = []
@@ -42,6 +42,7 @@ beforeEach(() => {
     }),
     network: { networkType: async () => ({ networkType: 'wifi' }) },
     log: { log: () => {} },
+    location: { devicePosition: () => Promise.reject({ errMsg: 'fail' }) },
     ui: { toast: () => {}, modal: async () => ({ confirm: true, cancel: false }) },
     pages: {
       push: async () => ({ opened: true }),
@@ -54,7 +55,9 @@ beforeEach(() => {
         await hold
         const answer = await Object.entries(answers).find(([end]) => path.endsWith(end))?.[1]
         const refused = answer instanceof Error
-        const data = refused ? { code: '500', message: answer.message } : { code: '0', data: answer }
+        const data = refused
+          ? { code: answer.name === 'ended' ? '1002' : '500', message: answer.message }
+          : { code: '0', data: answer }
         return { statusCode: 200, header: {}, data }
       },
     },
@@ -67,8 +70,8 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const logIn = () =>
-  useUserStore().setSession({ token: 't', expiresAt: null, userInfo: { userId: '7', userType: 1, username: '' } })
+const logIn = (userId = '7') =>
+  useUserStore().setSession({ token: 't', expiresAt: null, userInfo: { userId, userType: 1, username: '' } })
 
 const contextOf = (more: object = {}, district = '西湖区'): RuntimeContext => ({
   shop: { shopId: '7', name: '麦田', logoUrl: '', ...more },
@@ -103,22 +106,28 @@ test('a tap on the favourite after five minutes changes the button and nothing e
   expect(count('getContentByPageType')).toBe(1)
 })
 
-test('another place keeps the page until its own has come; a failure then shows', async () => {
-  const { load, retry, viewModel, errorMessage, loading } = loader()
+test('the document is the same for everybody: only its products are asked for again', async () => {
+  const { load, viewModel, runtimeContext, loading } = loader()
   await load(contextOf())
-  answers.getContentByPageType = new Error('系统繁忙')
-  const next = load(contextOf({}, '滨江区'))
-  expect([viewModel.value?.status, loading.value]).toEqual(['PUBLISHED', false])
-  await next
-  expect([viewModel.value, errorMessage.value]).toEqual([undefined, '系统繁忙'])
-  await load(contextOf({ isFollowed: true }, '滨江区')) // only the context has changed
-  expect(errorMessage.value).not.toBe('')
-  await vi.advanceTimersByTimeAsync(400_000)
-  await load(contextOf()) // back at the first place, which has been forgotten
-  expect(errorMessage.value).not.toBe('')
-  await load(contextOf({}, '滨江区'))
+  const shown = viewModel.value
+  const viewer = { mode: 'buyer-authenticated', userType: 1 } as const
+  for (const next of [contextOf({}, '滨江区'), { ...contextOf(), viewer }]) {
+    await load(next)
+    expect([viewModel.value === shown, loading.value, runtimeContext.value]).toEqual([true, false, next])
+  }
+  expect(count('getContentByPageType')).toBe(1)
+  void load(contextOf({ shopId: '8' }))
+  expect([viewModel.value, loading.value]).toEqual([undefined, true])
+})
+
+test('a page that fails says why the server refuses it, until it is asked for again', async () => {
+  const { load, retry, viewModel, errorMessage } = loader()
+  answers.getContentByPageType = new Error('店铺不存在')
+  await load(contextOf())
+  await load(contextOf({ isFollowed: true })) // only the context has changed
+  expect([errorMessage.value, count('getContentByPageType')]).toEqual(['店铺不存在', 1])
   answers.getContentByPageType = ''
-  await retry(contextOf({}, '滨江区'))
+  await retry(contextOf())
   expect([viewModel.value?.status, errorMessage.value]).toEqual(['UNPUBLISHED', ''])
 })
 
@@ -134,15 +143,18 @@ const open = (query: Record<string, string> = { id: '7' }) =>
   inPage(() => useSupplierHome({ refreshDecoration: () => undefined }), { query })
 
 test('a shop that does not load shows as it was seen within half an hour', async () => {
-  const { shopDetail, errorMessage, fetchShopDetail } = useShopDetail()
+  const { shopDetail, error, fetchShopDetail } = useShopDetail()
   await fetchShopDetail('7')
   answers['shop/getById'] = new Error('系统繁忙')
   await vi.advanceTimersByTimeAsync(1_200_000)
   await fetchShopDetail('7', { force: true })
-  expect([shopDetail.value?.shopName, errorMessage.value]).toEqual(['麦田', ''])
+  expect([shopDetail.value?.shopName, error.value]).toEqual(['麦田', undefined])
   await vi.advanceTimersByTimeAsync(1_200_000)
   await fetchShopDetail('7', { force: true })
-  expect(errorMessage.value).toBe('系统繁忙')
+  expect([shopDetail.value?.shopName, error.value]).toEqual(['麦田', undefined]) // it is on the screen
+  const next = useShopDetail()
+  await next.fetchShopDetail('7')
+  expect(next.error.value).toEqual(new Error('系统繁忙'))
 })
 
 test("the shop's record and its content are asked for side by side", async () => {
@@ -150,7 +162,7 @@ test("the shop's record and its content are asked for side by side", async () =>
   hold = new Promise<void>((resolve) => (release = resolve))
   const { result } = open()
   await settled()
-  expect([count('getById'), count('getContentByPageType'), result.isLoading.value]).toEqual([1, 1, true])
+  expect([count('getById'), count('getContentByPageType'), result.runtimeContext.value]).toEqual([1, 1, undefined])
   release()
   await settled()
   expect(result.runtimeContext.value?.shop).toMatchObject({ name: '麦田', isFollowed: false })
@@ -158,7 +170,7 @@ test("the shop's record and its content are asked for side by side", async () =>
 
 test.each<[query: Record<string, string>, detail: unknown, error: object]>([
   [{}, undefined, { userMessage: '店铺暂时无法打开', canRetry: false }],
-  [{ id: '7' }, new Error('店铺不存在'), { userMessage: '加载失败，请稍后重试', canRetry: true }],
+  [{ id: '7' }, new Error('店铺不存在'), { userMessage: '店铺不存在', canRetry: true }],
   [{ id: '7' }, { id: 'x', shopName: '麦田' }, { userMessage: '店铺暂时无法打开', canRetry: false }],
 ])('the home of %j with %s', async (query, detail, error) => {
   answers['shop/getById'] = detail
@@ -184,6 +196,32 @@ test.each(['the page it was tapped in', 'the next page of that shop'])(
     expect(count('followShop')).toBe(1)
   },
 )
+
+test.each<[userId: string, done: number]>([
+  ['7', 1],
+  ['8', 0],
+])('what the server refused for an ended login is done after the login of buyer %s: %i', async (userId, done) => {
+  logIn()
+  const { result, emit } = open()
+  await settled()
+  answers['/followShop'] = Object.assign(new Error('登录已失效'), { name: 'ended' })
+  let confirm = () => {}
+  const modal = () =>
+    new Promise<{ confirm: boolean; cancel: boolean }>(
+      (resolve) => (confirm = () => resolve({ confirm: true, cancel: false })),
+    )
+  onTestFinished(replaceHost({ ui: { modal } }))
+  const tapped = result.handleToggleFavorite()
+  await settled()
+  confirm()
+  await tapped
+  answers['/followShop'] = null
+  const before = count('/followShop')
+  logIn(userId)
+  emit('show')
+  await settled()
+  expect(count('/followShop') - before).toBe(done)
+})
 
 test('a visitor who comes back without a login has thought better of it', async () => {
   const first = open()

@@ -2,87 +2,87 @@ import { ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { loadDecorationViewModel, type DecorationPage } from '@/store-decoration/content/viewModel'
 import type { RuntimeContext, RuntimeShop } from '@/store-decoration/format/runtimeContext'
-import { toDecorationUserError } from '../shell/shopFailure'
-import { buyerKey, decorationCacheKey, decorationViewModelCache } from './decorationCache'
+import { toastDecorationError, toDecorationUserError } from '../shell/shopFailure'
+import { decorationViewModelCache } from './decorationCache'
 import { createRuntimeAdapters } from './runtimeAdapters'
 
 const decorationLoadsInFlight = new Map<string, Promise<DecorationPage>>()
 
-/** The decorated page for a shop and its viewer, from the cache or the server. */
+/**
+ * The decorated page of a shop, from the cache or the server. It is the same for everybody: for another viewer or place
+ * only its products are asked for anew, where they stand.
+ */
 export function useDecorationLoader(getShop: () => RuntimeShop | undefined) {
   const adapters = createRuntimeAdapters(getShop)
   const loading = ref(false)
   const errorMessage = ref('')
   const viewModel = shallowRef<DecorationPage>()
-  /** what the page shown belongs to; its shop's name and follow state are always the newest */
+  /** what the page shown belongs to */
   const runtimeContext = shallowRef<RuntimeContext>()
-
   const loads = newestWins()
   let wanted: RuntimeContext | undefined
   let running = Promise.resolve()
-  let shownKey = ''
 
-  function request(key: string, context: RuntimeContext): Promise<DecorationPage> {
-    const joined = decorationLoadsInFlight.get(key)
+  function request(context: RuntimeContext): Promise<DecorationPage> {
+    const { shopId } = context.shop
+    const joined = decorationLoadsInFlight.get(shopId)
     if (joined) return joined
     const load = loadDecorationViewModel({ runtimeContext: context }, adapters)
       .then((page) => {
-        decorationViewModelCache.write(key, page)
+        decorationViewModelCache.write(shopId, page)
         return page
       })
-      .finally(() => decorationLoadsInFlight.delete(key))
-    decorationLoadsInFlight.set(key, load)
+      .finally(() => decorationLoadsInFlight.delete(shopId))
+    decorationLoadsInFlight.set(shopId, load)
     return load
   }
 
-  function show(key: string, page: DecorationPage): void {
+  function show(page: DecorationPage): void {
     const before = viewModel.value
-    if (page !== before && page.status === 'PUBLISHED' && before?.status === 'PUBLISHED') {
-      page.products.standInWith(before.products)
+    if (page.status === 'PUBLISHED') {
+      if (page !== before && before?.status === 'PUBLISHED') page.products.standInWith(before.products)
+      if (wanted) page.products.replaceContext(wanted)
     }
-    shownKey = key
     viewModel.value = page
     runtimeContext.value = wanted
   }
 
-  async function fetchPage(key: string, context: RuntimeContext): Promise<void> {
+  async function fetchPage(context: RuntimeContext, isAskedFor = false): Promise<void> {
     const isNewest = loads.start()
     try {
-      const page = await request(key, context)
-      if (isNewest()) show(key, page)
+      const page = await request(context)
+      if (isNewest()) show(page)
     } catch (failure) {
-      if (!isNewest() || (viewModel.value && shownKey === key)) return // what is shown is no worse than before
-      viewModel.value = undefined
-      errorMessage.value = toDecorationUserError(failure).userMessage
+      if (!isNewest()) return
+      if (!viewModel.value) errorMessage.value = toDecorationUserError(failure).userMessage
+      else if (isAskedFor) toastDecorationError(failure) // what is shown is no worse than before
     } finally {
       if (isNewest()) loading.value = false
     }
   }
 
-  /** Where a page of the same key is shown or on its way, or has failed, only the context changes. */
+  /** Where the shop's page is shown or on its way, or has failed, only the context changes. */
   async function load(context: RuntimeContext, { force = false } = {}): Promise<void> {
-    const key = decorationCacheKey(context)
-    const isSame = wanted !== undefined && decorationCacheKey(wanted) === key
-    const isSameBuyer = wanted !== undefined && buyerKey(wanted) === buyerKey(context)
+    const { shopId } = context.shop
+    const isSameShop = wanted?.shop.shopId === shopId
     wanted = context
-    if (!force && isSame && (viewModel.value || loading.value || errorMessage.value)) {
-      if (viewModel.value && shownKey === key) runtimeContext.value = context
+    if (!force && isSameShop && (viewModel.value || loading.value || errorMessage.value)) {
+      if (viewModel.value) show(viewModel.value)
       return running
     }
-
     errorMessage.value = ''
-    const known = force ? undefined : decorationViewModelCache.read(key)
-    if (!isSameBuyer) viewModel.value = undefined
+    if (!isSameShop) viewModel.value = undefined
+    const known = force ? undefined : decorationViewModelCache.read(shopId)
     if (known) {
       loads.cancel()
       loading.value = false
-      show(key, known.value)
-      if (!known.isFresh) running = fetchPage(key, context)
+      show(known.value)
+      if (known.value.status === 'PUBLISHED' && known.value.products.hasFailed.value) void known.value.products.retry()
+      if (!known.isFresh) running = fetchPage(context)
       return
     }
-    // a page that only changes for another place stays until then
-    loading.value = force || !viewModel.value
-    running = fetchPage(key, context)
+    loading.value = !viewModel.value
+    running = fetchPage(context, force)
     return running
   }
 

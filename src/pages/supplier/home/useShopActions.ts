@@ -1,33 +1,54 @@
 import { oneAtATime } from '@/base/lateAnswers'
-import { promptLogin } from '@/base/login/authCoordinator'
+import { promptLogin, watchLoginPrompt } from '@/base/login/authCoordinator'
 import { clearSession } from '@/base/login/clearSession'
 import { getSessionProblem } from '@/base/login/session'
+import { after } from '@/host/clock'
+import { loading } from '@/host/ui'
 import { useProductCartAction } from '@/shared/cart/useProductCartAction'
 import { useFavorite } from '@/shared/favorite/useFavorite'
 import type { RuntimeShop } from '@/store-decoration/format/runtimeContext'
 import { parseShopId } from '../shell/shopIdentity'
-import { keepShopAction, takeShopAction, type ShopAction } from './pendingShopAction'
+import { currentBuyerId, keepShopAction, takeShopAction, type ShopAction } from './pendingShopAction'
 
-/** What a buyer does in a shop. It needs a login: a visitor's wish waits until the login leads back. */
+/** ms after which a tap without an answer needs a sign that it has arrived */
+const SLOW = 600
+
+/** What a buyer does in a shop. It needs a login: without one his wish waits until the login leads back. */
 export function useShopActions(getShop: () => RuntimeShop | undefined) {
-  const cart = useProductCartAction()
+  let additions = 0
+  const cart = useProductCartAction({ onAdded: () => additions++ })
   const favorites = useFavorite()
-
   const askFollowState = oneAtATime(() => favorites.fetchShopFavoriteStatus(getShop()?.shopId ?? ''))
   let followState: Promise<unknown> = Promise.resolve()
 
+  async function setFavorite(shopId: string, followed: boolean): Promise<boolean> {
+    let hideLoading = () => {}
+    const cancelLoading = after(SLOW, () => (hideLoading = loading('加载中...')))
+    await followState // nothing can be changed while the server is asked
+    const isSet = await favorites.setShopFavorite(shopId, followed)
+    cancelLoading()
+    hideLoading()
+    return isSet
+  }
+
+  async function addToCart(id: string): Promise<boolean> {
+    const before = additions
+    await cart.handleCartAction({ id, spuName: '', mainImages: [], skus: [] })
+    return additions > before
+  }
+
   async function act(action: ShopAction): Promise<void> {
     const shopId = parseShopId(getShop()?.shopId)
-    const problem = getSessionProblem()
-    if (problem) {
-      if (problem === 'local-expired') clearSession(problem)
-      if ((await promptLogin({ reason: problem })) === 'confirm') keepShopAction(action, shopId)
-    } else if (action.kind === 'favorite') {
-      await followState // nothing can be changed while the server is asked
-      await favorites.setShopFavorite(shopId, action.followed)
-    } else {
-      await cart.handleCartAction({ id: action.spuId, spuName: '', mainImages: [], skus: [] })
+    const buyerId = currentBuyerId()
+    const wasPrompted = watchLoginPrompt()
+    if (!getSessionProblem()) {
+      const isDone = await (action.kind === 'favorite' ? setFavorite(shopId, action.followed) : addToCart(action.spuId))
+      if (isDone || wasPrompted()) return
     }
+    const problem = getSessionProblem() // the server may have ended the login just now, and the question stands open
+    if (!problem) return
+    if (problem === 'local-expired') clearSession(problem)
+    if ((await promptLogin({ reason: problem })) === 'confirm') keepShopAction({ action, shopId, buyerId })
   }
 
   return {

@@ -1,7 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
-import { errorMessageOf } from '@/base/request/showError'
 import { toTrimmedId } from '@/base/values'
 import { cacheShopDetail, readCachedShopDetail } from '@/shared/shop/shopCaches'
 import { getShopDetail, type ShopDetail } from '@/shared/shop/shops'
@@ -26,17 +25,17 @@ function requestShopDetail(shopId: string): Promise<ShopDetail> {
 export function useShopDetail() {
   const shopDetail = shallowRef<ShopDetail>()
   const loading = ref(false)
-  const errorMessage = ref('')
+  const error = shallowRef<unknown>()
   const loads = newestWins()
 
   /** undefined: it failed, or a newer load has taken its place */
   async function fetchShopDetail(value: unknown, { force = false } = {}): Promise<ShopDetail | undefined> {
     const isNewest = loads.start()
-    errorMessage.value = ''
+    error.value = undefined
     const shopId = toTrimmedId(value)
     if (!shopId) {
       shopDetail.value = undefined
-      errorMessage.value = '缺少店铺 ID'
+      error.value = new Error('缺少店铺 ID')
       return undefined
     }
     const known = force ? undefined : readCachedShopDetail(shopId)
@@ -50,8 +49,9 @@ export function useShopDetail() {
       return isNewest() ? (shopDetail.value = detail) : undefined
     } catch (failure) {
       if (!isNewest()) return undefined
-      const older = readCachedShopDetail(shopId, { allowStale: true })
-      if (!older) errorMessage.value = errorMessageOf(failure, '店铺信息加载失败')
+      const shown = shopDetail.value?.id === shopId ? shopDetail.value : undefined
+      const older = readCachedShopDetail(shopId, { allowStale: true }) ?? shown
+      if (!older) error.value = failure
       else shopDetail.value = older
       return older
     } finally {
@@ -59,5 +59,5 @@ export function useShopDetail() {
     }
   }
 
-  return { shopDetail, loading, errorMessage, fetchShopDetail }
+  return { shopDetail, loading, error, fetchShopDetail }
 }

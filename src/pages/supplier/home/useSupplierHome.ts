@@ -29,7 +29,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
   const user = useUserStore()
   const { userType, currentAddress } = storeToRefs(user)
   const favorites = useFavorite()
-  const { shopDetail, loading, errorMessage, fetchShopDetail } = useShopDetail()
+  const { shopDetail, loading, error, fetchShopDetail } = useShopDetail()
 
   const requestedId = ref('')
   const ownError = ref('')
@@ -55,7 +55,8 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
   )
   const pageError = computed((): DecorationUserError | undefined => {
     if ('error' in viewer.value) return { ...viewer.value.error, canRetry: false }
-    const reason = errorMessage.value || ownError.value || record.value.error
+    if (error.value) return toDecorationUserError(error.value)
+    const reason = ownError.value || record.value.error
     return reason ? toDecorationUserError(new Error(reason)) : undefined
   })
 
@@ -84,6 +85,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     }
   })
   onPageShow(() => {
+    void initCurrentAddressFromLocation() // an ended login has taken the place along
     if (shopId.value && !loading.value) void actions.resumePendingAction()
   })
 
@@ -134,7 +136,6 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     shopId,
     runtimeContext,
     pageError,
-    isLoading: computed(() => loading.value || !runtimeContext.value),
     retry: () => load(true),
     fadeProgress,
     isFullscreen,
