@@ -197,3 +197,14 @@ test.each([
   await handleTouchEnd(at(100 + way.x, 500 + way.y))
   expect(shown(page)).toEqual([`${category}-1`])
 })
+
+test('a short pull down at the top leads back to the category before', async () => {
+  const page = await show()
+  await page.result.selectSubAt(1)
+  const { handleTouchStart, handleTouchEnd } = page.result
+  for (const way of [30, 50]) {
+    handleTouchStart({ x: 100, y: 300 } as unknown as Event)
+    await handleTouchEnd({ x: 100, y: 300 + way } as unknown as Event)
+    expect(shown(page)).toEqual([way < 40 ? 'strong-1' : 'flour-1'])
+  }
+})

@@ -142,11 +142,17 @@ export function useCategoryPage() {
 
   // --- pulling on and back
 
+  const isRefreshing = ref(false)
   async function refreshOrGoBack(): Promise<void> {
-    if (subIndex.value > 0) return selectSubAt(subIndex.value - 1)
-    await reload()
-    const { error, list } = products
-    if (error.value && list.value.length) showFailure(error.value, '加载失败，请重试') // the old products look like new ones
+    if (isRefreshing.value) return // a long pull down is a short one too
+    isRefreshing.value = true
+    if (subIndex.value > 0) await selectSubAt(subIndex.value - 1)
+    else {
+      await reload()
+      const { error, list } = products
+      if (error.value && list.value.length) showFailure(error.value, '加载失败，请重试') // the old products look like new ones
+    }
+    isRefreshing.value = false
   }
   const pullToNext = usePullToNext({
     area: '#category-products',
@@ -157,6 +163,7 @@ export function useCategoryPage() {
       !products.loading.value &&
       subIndex.value < subCategories.value.length,
     onNext: () => selectSubAt(subIndex.value + 1),
+    onBack: refreshOrGoBack,
   })
 
   return {
@@ -171,6 +178,7 @@ export function useCategoryPage() {
     selectTop: (node?: CategoryNode) => select(topCategorySelection(node)),
     selectSubAt,
     selectThird: (node?: CategoryNode) => select({ ...selection.value, thirdCategoryId: categoryIdText(node) }),
+    isRefreshing,
     refreshOrGoBack,
     retry: () => void load(),
     showBack,

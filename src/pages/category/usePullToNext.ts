@@ -4,6 +4,8 @@ import { measure, rpxToPx, touchCount, touchPoint } from '@/host/system'
 
 /** rpx that a pull needs to lead on */
 const FAR = 400
+/** rpx that a pull down needs to lead back */
+const NEAR = 80
 const MIN_SLOPE = 1.2
 /** ms: a finger that rests has changed its mind */
 const REST = 240
@@ -13,10 +15,13 @@ interface Pull {
   y: number
   /** what was chosen when the finger came down */
   choice: string
+  /** where it came down, and whether the list was at its top then */
+  start: { x: number; y: number }
+  isAtTop: Promise<boolean>
 }
 
 /**
- * Whoever pulls on at the end of a list goes to the next one. `area` is the selector of the list, `getChoice` names what
+ * Whoever pulls on at the end of a list goes to the next one, and at its top back. `area` is the selector of the list, `getChoice` names what
  * it shows; `hasNext` is true when nothing more comes and another list follows.
  */
 export function usePullToNext(o: {
@@ -24,6 +29,7 @@ export function usePullToNext(o: {
   getChoice: () => string
   hasNext: () => boolean
   onNext: () => Promise<void>
+  onBack: () => Promise<void>
 }) {
   const state = ref<'idle' | 'pulling' | 'switching'>('idle')
   let pull: Pull | undefined
@@ -39,7 +45,12 @@ export function usePullToNext(o: {
   function handleTouchStart(event: Event): void {
     handleTouchCancel()
     const point = touchCount(event) === 1 ? touchPoint(event) : undefined
-    pull = point && { ...point, choice: o.getChoice() }
+    pull = point && { ...point, choice: o.getChoice(), start: point, isAtTop: isAtTop() }
+  }
+
+  async function isAtTop(): Promise<boolean> {
+    const list = await measure(o.area)
+    return list !== undefined && list.scrollTop <= 1
   }
 
   async function isAtEnd(): Promise<boolean> {
@@ -60,6 +71,15 @@ export function usePullToNext(o: {
     return height / Math.max(Math.abs(point.x - from.x), 1) >= MIN_SLOPE ? height : 0
   }
 
+  async function isPulledDown(event: Event): Promise<boolean> {
+    const from = pull
+    const point = touchPoint(event)
+    if (!from || !point || o.getChoice() !== from.choice) return false
+    const height = point.y - from.start.y
+    const isSteep = height / Math.max(Math.abs(point.x - from.start.x), 1) >= MIN_SLOPE
+    return isSteep && height >= rpxToPx(NEAR) && (await from.isAtTop)
+  }
+
   async function handleTouchMove(event: Event): Promise<void> {
     const length = await pulledSoFar(event)
     if (!pull) return // let go meanwhile
@@ -69,8 +89,9 @@ export function usePullToNext(o: {
   }
 
   async function handleTouchEnd(event: Event): Promise<void> {
-    const length = await pulledSoFar(event)
+    const [length, leadsBack] = await Promise.all([pulledSoFar(event), isPulledDown(event)])
     handleTouchCancel()
+    if (leadsBack) return o.onBack()
     if (length < rpxToPx(FAR)) return
     state.value = 'switching'
     await o.onNext()

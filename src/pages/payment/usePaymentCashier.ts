@@ -35,8 +35,6 @@ const PAYMENT_CHANNELS: readonly { label: string; value: PaymentChannel; icon: s
 ]
 const PAY_METHOD_CODE = { WECHAT: 1, ALIPAY: 2 } as const
 
-export const WRONG_ADDRESS = '参数错误'
-
 /** Without decimals that say nothing. */
 export const formatAmount = (amount: number): string => String(Number(amount.toFixed(2)))
 
@@ -85,7 +83,7 @@ export function usePaymentCashier() {
     trace = { traceId, sourceType, sourceId }
     if (!orderId || (paymentTarget === 'SUB_ORDER' && !subOrderId)) {
       isMisled.value = true
-      toast({ title: WRONG_ADDRESS })
+      toast({ title: '参数错误' })
       page.later(1500, () => void goBack())
       return
     }
@@ -221,7 +219,7 @@ export function usePaymentCashier() {
     payAmount,
     isMisled,
     /** the order could not be loaded */
-    isFailed: computed(() => !isLoading.value && !order.value),
+    isFailed: computed(() => !isLoading.value && !order.value && !isMisled.value),
     loadFailure,
     countdownDisplayText,
     isLoading,

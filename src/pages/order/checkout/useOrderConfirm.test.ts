@@ -192,7 +192,7 @@ describe('the price', () => {
     ['cartItemIds', ' ,', '未找到已选商品，请重新结算'],
   ])('needs goods: %s "%s" leads back', async (key, value, text) => {
     const { result } = await openConfirmation({ [key]: value })
-    expect(result.farewell.value).toBe(text)
+    expect(result.hasGoods.value).toBe(false)
     await vi.advanceTimersByTimeAsync(800)
     expect([said, opened, named('preview')]).toEqual([[text], ['back'], []])
   })

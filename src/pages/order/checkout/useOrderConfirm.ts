@@ -35,7 +35,6 @@ interface InputEvent {
 
 const { getGroupKey } = orderConfirmAccessors
 const NOTHING_CHOSEN = '未找到已选商品，请重新结算'
-const EXPIRED = '结算信息已失效，请重新操作'
 const LEAVE_DELAY = 800
 
 /** One priced checkout on its way to an order. */
@@ -65,7 +64,7 @@ export function useOrderConfirm() {
     if (query.checkoutMode === 'repurchase') {
       repurchase = takeRepurchaseCheckout()
       source.value = { source: 2, items: (repurchase?.items ?? []).map((item) => ({ ...item })) }
-      if (!repurchase) leave(EXPIRED)
+      if (!repurchase) leave('结算信息已失效，请重新操作')
     } else {
       // encoded twice by some links
       const ids = decodeText(query.cartItemIds ?? '')
@@ -90,12 +89,6 @@ export function useOrderConfirm() {
     const choice = await askAboutEarlierOrder({ goods }, '返回')
     if (choice === 'none') leave(NOTHING_CHOSEN)
     else if (choice !== 'orders' && page.isOnTop()) void goBack()
-  })
-
-  /** Why there is nothing to price: another try would not change that. */
-  const farewell = computed(() => {
-    if (hasGoods.value) return isEmpty.value ? NOTHING_CHOSEN : ''
-    return source.value.source === 2 ? EXPIRED : NOTHING_CHOSEN
   })
 
   function chooseAddress(address: Address | null): boolean {
@@ -208,7 +201,9 @@ export function useOrderConfirm() {
     isSubmitting,
     isRedirectingToPayment,
     isDone,
-    farewell,
+    /** false: the page only says goodbye */
+    hasGoods,
+    isEmpty,
     isPricing: price.isPricing,
     priceFailure: price.priceFailure,
     isUnavailable: price.isUnavailable,

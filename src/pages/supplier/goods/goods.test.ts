@@ -63,8 +63,8 @@ const tree = [
   { id: 'flour', name: '面粉', children: [{ id: 'strong', name: '高筋' }] },
   { id: 'butter', name: '黄油' },
 ]
-async function openAllProducts() {
-  const page = inPage(() => useSupplierProducts({ hasShop: () => true }))
+async function openAllProducts(shopId = '7') {
+  const page = inPage(() => useSupplierProducts({ getShop: () => ({ supplierId: '5', shopId }) }))
   await settle()
   return page.result
 }
@@ -84,7 +84,8 @@ test('the end of a category stays in sight until the buyer comes there again', a
     const from = (Number(data.page) - 1) * 10
     return { list: rows(...Array.from({ length: data.page === 1 ? 10 : 2 }, (_, i) => `${url}${from + i}`)), total: 12 }
   }
-  const { products, activeSubCategoryId, forward, backward } = await openAllProducts()
+  const { products, activeSubCategoryId, forward, backward, select } = await openAllProducts()
+  await select('flour')
   await forward()
   expect([products.list.value.length, activeSubCategoryId.value]).toEqual([12, ''])
   await forward()
@@ -96,13 +97,27 @@ test('the end of a category stays in sight until the buyer comes there again', a
 test.each([
   ['flour', 'flour'],
   ['strong', 'strong'],
-  ['gone', 'flour'],
+  ['gone', undefined],
 ])('another page that names the category %s gets the products of %s', async (wanted, shown) => {
   answer = ({ url }) => (url.endsWith('categories') ? tree : { list: rows('1'), total: 1 })
   useAppStore().setPendingCategoryId(wanted)
   const { products } = await openAllProducts()
-  expect(asked.slice(1).map(({ url }) => url.split('/').pop())).toEqual([shown])
+  expect(asked.slice(1).map(({ data }) => data.categoryId)).toEqual([shown])
   expect(products.list.value).toHaveLength(1)
+})
+
+test('all products of a shop are its own, also after a look at another shop', async () => {
+  const sold = { 1: '7', 2: '8', 3: '' }
+  answer = ({ url }) =>
+    url.endsWith('categories')
+      ? tree
+      : { list: Object.entries(sold).map(([id, shopId]) => ({ ...rows(id)[0], shopId })), total: 3 }
+  const idsOf = async (shopId: string) => (await openAllProducts(shopId)).products.list.value.map(({ id }) => id)
+  expect([await idsOf('7'), await idsOf('8')]).toEqual([
+    ['1', '3'],
+    ['2', '3'],
+  ])
+  expect(asked.map(({ url }) => url).filter((url) => url.endsWith('suppliers/5/products'))).toHaveLength(2)
 })
 
 test('only what has loaded counts as fresh', async () => {

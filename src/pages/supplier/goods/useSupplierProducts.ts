@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { usePagination } from '@/base/lists/usePagination'
+import { usePagination, type FetchedPage, type PageRequest } from '@/base/lists/usePagination'
 import { usePageState } from '@/base/navigation/pageState'
 import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/base/navigation/refreshGate'
 import { useAppStore } from '@/base/place/appStore'
@@ -8,16 +8,19 @@ import { showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import type { HomeCategory } from '@/shared/product/categories'
-import { getLegacyCategory, listLegacyCategories } from '@/shared/product/listing'
+import { getSupplierCategoryProducts, listLegacyCategories } from '@/shared/product/listing'
 import { toProductId } from '@/shared/product/productFields'
 import type { ProductSummary } from '@/shared/product/products'
+import type { ShopIdentity } from '../shell/shopIdentity'
 import { useSwipeOn } from './useSwipeOn'
 
 const STATE = 'supplierProducts:'
 
-/** All products by the platform's categories. Choice and products outlive the page, also from shop to shop. */
-export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
+/** What a shop sells, by the platform's categories. Choice and products outlive the page, until another shop's opens. */
+export function useSupplierProducts({ getShop }: { getShop: () => ShopIdentity | undefined }) {
+  const shownShopId = usePageState(`${STATE}shopId`, '')
   const categories = usePageState<HomeCategory[]>(`${STATE}categories`, [])
+  /** "" stands for everything that the shop sells */
   const activeCategoryId = usePageState(`${STATE}activeCategoryId`, '')
   /** "" stands for all of the primary category */
   const activeSubCategoryId = usePageState(`${STATE}activeSubCategoryId`, '')
@@ -26,10 +29,21 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
   const categoryLoading = ref(false)
   const categoryError = ref<unknown>()
 
-  const products = usePagination<ProductSummary>(
-    ({ page, size }) => getLegacyCategory(activeSubCategoryId.value || activeCategoryId.value, { page, size }),
-    { pageSize: 10, immediate: false, stateKey: `${STATE}productPagination`, getItemKey: toProductId },
-  )
+  /** A supplier may have several shops, and only this one's goods count for its offers. */
+  async function fetchPage({ page, size }: PageRequest): Promise<FetchedPage<ProductSummary>> {
+    const { supplierId = '', shopId = '' } = getShop() ?? {}
+    const categoryId = activeSubCategoryId.value || activeCategoryId.value
+    const answer = await getSupplierCategoryProducts(supplierId, { page, size, categoryId: categoryId || undefined })
+    const list = answer.list.filter((product) => !product.shopId || product.shopId === shopId)
+    return { ...answer, list, leftOut: (answer.leftOut ?? 0) + answer.list.length - list.length }
+  }
+
+  const products = usePagination<ProductSummary>(fetchPage, {
+    pageSize: 10,
+    immediate: false,
+    stateKey: `${STATE}productPagination`,
+    getItemKey: toProductId,
+  })
 
   const subCategories = computed(() => categories.value.find(({ id }) => id === activeCategoryId.value)?.children ?? [])
   /** 0 is "全部" */
@@ -71,6 +85,11 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
     isRefreshing.value = false
   }
 
+  function chooseAll(): void {
+    activeCategoryId.value = activeSubCategoryId.value = ''
+    products.reset()
+  }
+
   const treeLoads = newestWins()
   async function loadCategories(): Promise<boolean> {
     const isNewest = treeLoads.start()
@@ -80,11 +99,7 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
       const answer = await listLegacyCategories()
       if (!isNewest()) return false
       categories.value = answer
-      if (!answer.some(({ id }) => id === activeCategoryId.value)) {
-        activeCategoryId.value = answer[0]?.id ?? ''
-        activeSubCategoryId.value = ''
-        products.reset()
-      }
+      if (activeCategoryId.value && !answer.some(({ id }) => id === activeCategoryId.value)) chooseAll()
       return true
     } catch (failure) {
       log('error', '[SupplierProducts] 获取商品分类失败:', failure)
@@ -102,7 +117,7 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
       ({ id, children }) => id === wanted || children.some((child) => child.id === wanted),
     )
     if (primary) await show(primary.id, primary.id === wanted ? '' : wanted)
-    else if (activeCategoryId.value) await products.renew()
+    else await products.renew()
     const failure = categoryError.value ?? products.error.value
     if (hasTree && !failure) gate.markPageRefreshed()
     else if (products.list.value.length) showFailure(failure, categoryError.value ? '分类加载失败' : '加载失败，请重试')
@@ -110,9 +125,13 @@ export function useSupplierProducts({ hasShop }: { hasShop: () => boolean }) {
 
   const app = useAppStore()
   onPageShow(() => {
-    if (!hasShop()) return
+    const shop = getShop()
+    if (!shop) return
+    const isOther = shop.shopId !== shownShopId.value
+    shownShopId.value = shop.shopId
+    if (isOther) chooseAll()
     const wanted = app.consumePendingCategoryId()
-    if (wanted || gate.shouldRefreshPage()) void load(wanted)
+    if (isOther || wanted || gate.shouldRefreshPage()) void load(wanted)
   })
 
   const swipe = useSwipeOn({
