@@ -20,6 +20,13 @@ import {
 import { hasUnavailableCheckoutParts, mergeCheckoutUnavailableMessage } from '@/shared/order/checkoutUnavailable'
 import { orderApi } from '@/shared/order/orders'
 
+export interface CheckoutChoice {
+  source: CheckoutSource
+  address: Address | null
+  remarks: Record<string, string>
+  coupon: CouponSelection
+}
+
 interface PriceOptions {
   /** what the buyer tries out; the held choice without it. Its answer is only returned, not applied. */
   trial?: CouponSelection
@@ -162,6 +169,19 @@ export function useCheckoutPrice(page: OwnPage) {
   }
 
   return {
+    /** All that he has chosen, for a page that takes this one's place. */
+    chosen: (): CheckoutChoice => ({
+      source: source.value,
+      address: currentAddress.value,
+      remarks: shopRemarks.value,
+      coupon,
+    }),
+    choose(chosen: CheckoutChoice): void {
+      source.value = chosen.source
+      currentAddress.value = chosen.address
+      shopRemarks.value = chosen.remarks
+      coupon = chosen.coupon
+    },
     source,
     currentAddress,
     shopRemarks,

@@ -10,7 +10,7 @@ import { useUserStore } from '@/shared/account/userStore'
 import { readAddress } from '@/shared/address/address'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { readPreview } from '@/shared/order/checkout'
-import { handOverCartCheckout } from '@/shared/order/checkoutHandOff'
+import { handOverCartCheckout, handOverRepurchaseCheckout } from '@/shared/order/checkoutHandOff'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import { useOrderConfirm } from './useOrderConfirm'
 
@@ -196,6 +196,29 @@ describe('the price', () => {
     await vi.advanceTimersByTimeAsync(800)
     expect([said, opened, named('preview')]).toEqual([[text], ['back'], []])
   })
+})
+
+test('an ended login takes nothing from an order: the same buyer finds goods, address, remark and coupon', async () => {
+  const query = { checkoutMode: 'repurchase', checkoutId: 'kept' }
+  const items = [{ skuId: '11', quantity: 2 }]
+  server.preview = () => priced(100, { couponSelectionMode: 3 })
+  handOverRepurchaseCheckout({ items, address: addressOf('A'), preview: readPreview(priced(100)) })
+  const before = await openConfirmation(query)
+  storage.setItem(ORDER_CONFIRM_ADDRESS_KEY, addressOf('B', '上海市'))
+  before.emit('show')
+  await settle()
+  remark(before.result, { target: { value: '早上送' } })
+  server.list = () => new AuthRequiredError('server-expired')
+  await before.result.handleSubmit()
+  await settle()
+  before.close()
+  logIn()
+  server.list = () => [addressOf('A'), addressOf('B', '上海市')]
+  const { result } = await openConfirmation(query)
+  await result.handleSubmit()
+  expect(named('submitOrder')).toMatchObject([
+    { items, addressId: 'B', remark: '麦田：早上送', couponSelectionMode: 3 },
+  ])
 })
 
 describe('a coupon', () => {

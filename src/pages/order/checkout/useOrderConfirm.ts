@@ -1,15 +1,16 @@
 import { computed, ref, watch } from 'vue'
 import { createCheckoutId } from '@/analytics'
 import { formatItemPrice } from '@/base/format'
-import { helpful } from '@/base/lateAnswers'
+import { helpful, sameBuyer } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { readStorage, removeStorage } from '@/base/storage'
 import { ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
+import { useDraft } from '@/components/forms/useDraft'
 import { decodeText } from '@/host/decodeText'
 import { log } from '@/host/log'
-import { onPageLoad, onPageShow } from '@/host/pages'
+import { onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
@@ -25,7 +26,7 @@ import {
 } from '@/shared/order/checkoutHandOff'
 import { askAboutEarlierOrder } from './submissions'
 import { useCheckoutCoupons } from './useCheckoutCoupons'
-import { useCheckoutPrice } from './useCheckoutPrice'
+import { useCheckoutPrice, type CheckoutChoice } from './useCheckoutPrice'
 import { useOrderSubmission } from './useOrderSubmission'
 
 interface InputEvent {
@@ -56,11 +57,26 @@ export function useOrderConfirm() {
   let repurchase: RepurchaseCheckoutHandOff | undefined
   /** from the tap to the return: an order sent meanwhile would go to the address that the buyer is about to change */
   let isChoosingAddress = false
-  /** the store's list is the server's, so an address that it lacks is gone */
-  let isAddressListLoaded = false
+  /** the store's list is the server's, so an address that it lacks is gone; a login that ends empties it */
+  let isAddressListLoaded = () => false
+
+  // before the draft's own step, which keeps it when an ended login takes the page away
+  onPageUnload(() => {
+    if (hasGoods.value && !isRedirectingToPayment.value) draft.form.value.chosen = price.chosen()
+  })
+  const draft = useDraft<{ chosen?: CheckoutChoice }>({ chosen: undefined })
+
+  /** True when the same buyer is back from the login. */
+  function resumeCheckout(): boolean {
+    draft.resumeDraft(`checkout ${checkoutId}`)
+    const { chosen } = draft.form.value
+    if (chosen) price.choose(chosen)
+    return chosen !== undefined
+  }
 
   onPageLoad((query) => {
     checkoutId = query.checkoutId || createCheckoutId()
+    if (resumeCheckout()) return
     if (query.checkoutMode === 'repurchase') {
       repurchase = takeRepurchaseCheckout()
       source.value = { source: 2, items: (repurchase?.items ?? []).map((item) => ({ ...item })) }
@@ -103,7 +119,7 @@ export function useOrderConfirm() {
     const address = currentAddress.value
     const listed = user.addressList.find((one) => one.addressId === address?.addressId)
     currentAddress.value = pickFirstValidAddress(
-      listed ?? (isAddressListLoaded ? null : address),
+      listed ?? (isAddressListLoaded() ? null : address),
       user.currentAddress,
       user.defaultAddress,
     )
@@ -137,9 +153,10 @@ export function useOrderConfirm() {
     if (isLoading.value) return
     isLoading.value = true
     const before = currentAddress.value
+    const isSameBuyer = sameBuyer()
     try {
       await refreshShippingAddresses()
-      isAddressListLoaded = true
+      isAddressListLoaded = isSameBuyer
       // one chosen meanwhile may be newer than the list
       if (currentAddress.value === before) followAddressBook()
       const cached = takeCachedPreview()
