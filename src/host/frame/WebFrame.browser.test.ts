@@ -84,6 +84,10 @@ test('a page that has a step of its own gets the system back press', async () =>
   inside.hostBridge?.keepBack?.(true)
   await vi.waitFor(() => expect(goBack()).toBe(true))
   await vi.waitFor(() => expect(heard).toContain('own step'))
+
+  inside.postMessage = () => {} // it hangs
+  expect([goBack(), goBack()]).toEqual([true, true])
+  await vi.waitFor(() => expect(heard).toContainEqual(['back', 1]), 3000)
 })
 
 test('a covered page learns it, and what it wants closed waits until it is on top again', async () => {

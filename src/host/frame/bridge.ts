@@ -52,6 +52,10 @@ declare global {
 /** From an embedded page to the host. */
 export type FrameMessage =
   | { bridge: 'ready' }
+  /** its own scripts have run */
+  | { bridge: 'alive' }
+  /** it has heard of the system's way back */
+  | { bridge: 'heardBack' }
   | { bridge: 'title'; title: string }
   | { bridge: 'navigateTo'; url: string }
   | { bridge: 'navigateBack'; delta: number }

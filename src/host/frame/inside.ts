@@ -57,6 +57,20 @@ function followTitle() {
   follow()
 }
 
+/** A page whose script or styles are missing is loaded too, as an empty one. It can do without pictures. */
+function tellLife() {
+  let isBroken = false
+  const onError = ({ target }: Event) => {
+    const isOwnScript = target instanceof HTMLScriptElement && !target.async // others it fetches itself, and sees fail
+    isBroken ||= target === window || isOwnScript || (target instanceof HTMLLinkElement && target.rel === 'stylesheet')
+  }
+  window.addEventListener('error', onError, true)
+  document.addEventListener('DOMContentLoaded', () => {
+    window.removeEventListener('error', onError, true)
+    if (!isBroken) tell({ bridge: 'alive' })
+  })
+}
+
 ensureStorage('localStorage')
 ensureStorage('sessionStorage')
 sendByBrowser()
@@ -66,7 +80,10 @@ if (window.parent !== window) {
   window.addEventListener('message', ({ source, data }: MessageEvent<HostMessage | undefined>) => {
     if (source !== window.parent) return
     if (data?.bridge === 'answer') return settle(data)
-    if (data?.bridge === 'back') return void document.dispatchEvent(new Event('hostbridgeback'))
+    if (data?.bridge === 'back') {
+      tell({ bridge: 'heardBack' })
+      return void document.dispatchEvent(new Event('hostbridgeback'))
+    }
     if (data?.bridge !== 'covered') return
     window.hostBridgeCovered = data.covered
     document.dispatchEvent(new Event('hostbridgecovered'))
@@ -81,5 +98,6 @@ if (window.parent !== window) {
   window.hostBridgeReady = true
   document.dispatchEvent(new Event('hostbridgeready'))
   tell({ bridge: 'ready' })
+  tellLife()
   followTitle()
 }
