@@ -90,7 +90,7 @@ test('what is unread stands in the list until it was on the screen', async () =>
   expect(await row.locator('.unread').textContent()).toContain('2')
   const longText = '货到了，'.repeat(400) // higher than the screen: whoever sees its end has read it
   await control('chat.say', { conversationId: named('chat.long'), text: longText })
-  await expect.poll(() => row.innerText()).toMatch(/货到了，\s+3/)
+  await expect.poll(() => row.innerText()).toMatch(/货到了，[^]+\s3$/)
 
   await row.click()
   await chat.getByText('货到了').waitFor()
@@ -133,6 +133,33 @@ test('a buyer who leaves is asked about what is still on its way, and finds the 
   await expect.poll(() => said).toEqual(['图片发送失败'])
   await chat.locator('.again').click()
   await expect.poll(() => conversation('chat.platform')?.messages.filter(({ text }) => text === '在吗')).toHaveLength(1)
+})
+
+test('what fails on the way in is offered again, and the back key leads out step by step', async () => {
+  const { page, open, control } = await openRoad({ buyer: 'demo' })
+  const chat = chatOn(page)
+  const tryAgain = (where: Page | typeof chat) => where.getByRole('button', { name: '重试' }).click()
+  await open('pages/user/index')
+  await page.route(/hybrid\/html\/chat\/.*\.js$/, (route) => route.abort(), { times: 1 })
+  control('net.fail', { match: 'POST apis/im/buyer/chat/session', as: '500', times: 1 })
+  await page.getByText('消息/会话').click()
+  await page.getByText('客服加载失败').waitFor()
+  await tryAgain(page)
+  await chat.getByText('无法打开客服').waitFor()
+  await tryAgain(chat)
+
+  control('net.fail', { match: 'GET apis/im/buyer/chat/conversations', as: 'slow', ms: 1000, times: 1 })
+  await chat.getByText('麦田物语烘焙原料').click()
+  await chat.getByLabel('打开工具').click()
+  await chat.getByText('订单', { exact: true }).click() // before anybody knows the shop
+  await chat.getByRole('dialog').getByText('发送').first().waitFor()
+  const steps = [chat.getByRole('dialog'), chat.locator('textarea'), page.locator('iframe')]
+  for (const [i, step] of steps.entries()) {
+    await page.waitForTimeout(500) // sooner it would be a double tap
+    await page.goBack()
+    await expect.poll(() => step.count()).toBe(0)
+    expect(await page.locator('iframe').count()).toBe(i < 2 ? 1 : 0)
+  }
 })
 
 test('an ended login closes the chat, once', async () => {

@@ -1,4 +1,5 @@
 import { toText } from '@/base/values'
+import type { ResponseError } from '../pelko-client/ResponseError'
 import type { BytesByPosition } from '../pelko-client/util/NotificationUtil'
 import { decodeMessagePayload } from './payloadCodec'
 import type { ChatMessageType, ChatPayload } from './payloads'
@@ -61,6 +62,8 @@ export function toChatMessage(message: ChatTransportMessage, conversationId: str
 
 /** What a failure has to say to a buyer: the texts of browsers and of the messaging client say nothing. */
 export function failureText(failure: unknown, fallback: string): string {
-  const message = failure instanceof Error ? failure.message : toText(failure)
-  return /[\u4e00-\u9fff]/.test(message) ? message : fallback
+  const isOfClient = failure instanceof Error && 'isResponseError' in failure
+  const message = isOfClient ? (failure as ResponseError).reason : failure instanceof Error ? failure.message : failure
+  const text = toText(message)
+  return /[\u4e00-\u9fff]/.test(text) ? text : fallback
 }

@@ -1,17 +1,25 @@
-import { toFiniteNumber } from '@/base/values'
+import { toFiniteNumber, toNumberOrNull } from '@/base/values'
 import { resolveQiniuImageUrl } from '../base/addresses'
 import { fieldsOf, requireId, requireInteger, rowsOf, text, type Fields } from '../base/fields'
 import type { AftersaleCardPayload, OrderCardPayload, ProductCardPayload } from '../messages/payloads'
 
 /** What the buyer can show the other side, as the server makes it, and the rows from which to pick. */
 
+const ON_SHELF = 4
+
 const isCard = (card: Fields, messageType: number) =>
   Number(card.messageType) === messageType && Number(card.version) === 1
 
+/** The product is there, but nobody can buy it now. */
+export class OffShelfError extends Error {
+  override message = '商品已下架'
+}
+
 export function adaptProductCard(answer: unknown): ProductCardPayload {
   const card = fieldsOf(answer)
-  const status = Number(card.status)
-  if (!isCard(card, 4) || status !== 4) throw new Error('商品卡片契约未就绪')
+  const status = toNumberOrNull(card.status)
+  if (!isCard(card, 4) || status === null) throw new Error('商品卡片契约未就绪')
+  if (status !== ON_SHELF) throw new OffShelfError()
   return {
     kind: 'product',
     id: requireId(card.id, '商品 ID'),

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { forgetUnsent } from '@/shared/chat/unsentKeys'
 import { PelkoManager } from '../gateway/PelkoManager'
 import type { OssImagePayload } from '../messages/payloads'
+import { ResponseError } from '../pelko-client/ResponseError'
 import { fakePage } from '../testing'
 import { createChatStore, type ChatStore } from './chatStore'
 import { Line, Platform } from './testing'
@@ -83,6 +84,44 @@ it('tells soon that a text was swallowed, and sends it again on demand', async (
   await again()
   await settle(60_000)
   expect([texts(), platform.messages.length]).toEqual([['在吗 sent'], 1])
+})
+
+it('tells what has failed until that very thing has come off', async () => {
+  await open()
+  store.state.launchContext = { scene: 'merchant-support', clientPlatform: '2', shopId: '31', spuId: '8' }
+  const { state, failures } = store
+  await store.loadContextCard('product')
+  await store.loadHistory()
+  expect(state.error).toBe('商品卡片契约未就绪')
+
+  failures.tell('send', ResponseError.from({ requestId: '8941', code: 5102, reason: '消息包含违规内容' }), '发送失败')
+  expect(state.error).toBe('消息包含违规内容')
+  platform.productCard = { messageType: 4, version: 1, status: 2 } // off the shelf: there is nothing to show, or to mend
+  await store.loadContextCard('product')
+  failures.end('send')
+  expect([state.error, state.contextProductCard]).toEqual(['', undefined])
+  await expect(store.sendSelectedCard('product', '8')).rejects.toThrow('商品已下架')
+
+  platform.loses = 'message'
+  store.sendText('在吗').catch((failure) => failures.tell('send', failure, ''))
+  await settle(14_000)
+  expect(state.error).toBe('发送失败')
+  platform.say('11', '在吗', '5') // it was only late
+  await store.loadHistory()
+  expect([state.error, texts()]).toEqual(['', ['在吗 sent']])
+})
+
+it('finds the shop of a conversation whose detail has not come, or not yet', async () => {
+  await store.initialize({ scene: 'conversation-list', clientPlatform: '2' })
+  const opening = store.openConversation('2')
+  expect(await store.findShopId()).toBe('32')
+  await opening
+  platform.isLost = () => true
+  await store.openConversation('3')
+  await expect(store.findShopId()).rejects.toThrow()
+  platform.isLost = () => false
+  await store.loadHistory()
+  expect([await store.findShopId(), store.state.error]).toEqual(['33', ''])
 })
 
 it('keeps what was not sent until the buyer is back, whoever comes in between', async () => {

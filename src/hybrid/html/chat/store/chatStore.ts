@@ -10,6 +10,7 @@ import { chatAPI } from '../server/chatAPI'
 import type { ChatConversation, ChatConversationDetail } from '../server/conversations'
 import { cardSources, createContextCards, type CardKind } from './contextCards'
 import { createConversationList } from './conversationList'
+import { createFailures } from './failures'
 import { createHistory } from './history'
 import { createMessageBook } from './messageBook'
 import { createOutbox } from './outbox'
@@ -22,6 +23,7 @@ import { createUnsent } from './unsent'
 /** All that the chat page knows and does; the views show it and call it. */
 export function createChatStore(manager: PelkoManager = pelkoManager) {
   const state = createState()
+  const failures = createFailures(state)
   const book = createMessageBook(state)
   const outbox = createOutbox()
 
@@ -32,6 +34,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   }
   const sending = createSending({
     state,
+    failures,
     manager,
     book,
     outbox,
@@ -39,11 +42,11 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     loadHistory: (id) => history.loadHistoryOf(id),
   })
   const { ensureSendReady } = sending
-  const history = createHistory({ state, manager, book, outbox, ensureSendReady, isCurrent })
-  const list = createConversationList({ state, book, isCurrent })
-  const recovery = createRecovery({ state, manager, outbox, history, list, isCurrent })
+  const history = createHistory({ state, failures, manager, book, outbox, ensureSendReady, isCurrent })
+  const list = createConversationList({ state, failures, book, isCurrent })
+  const recovery = createRecovery({ state, failures, manager, outbox, history, list, isCurrent })
   const readMarks = createReadMarks(state, book)
-  const contextCards = createContextCards(state)
+  const contextCards = createContextCards(state, failures)
   const unsent = createUnsent({ state, manager, outbox, takeUp: sending.takeUp })
   const openings = newestWins()
 
@@ -101,7 +104,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   async function initialize(context: ChatLaunchContext): Promise<KnownConversation | undefined> {
     const isValid = isCurrent()
     state.launchContext = context
-    state.error = ''
+    failures.clear()
     const firstPage = context.scene === 'conversation-list' ? list.load(1, true) : undefined
     try {
       const [conversation] = await Promise.all([prepareLaunchConversation(context), manager.ensureConnected()])
@@ -127,32 +130,53 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     }
   }
 
-  function takeDetail(detail: ChatConversationDetail): void {
+  function takeDetail(detail: ChatConversationDetail, isWanted: () => boolean): void {
     const known = state.conversationsById[detail.id]
     const isElsewhere = known && (known.transportType !== detail.transportType || targetOf(known) !== targetOf(detail))
     if (isElsewhere) book.forgetMessages(detail.id)
     book.upsertConversations([detail])
+    failures.end('detail')
+    void loadBuyerProfile(detail, isWanted)
+  }
+
+  /** The last one that was asked for, unless it has failed. */
+  let detailLoad: Promise<ChatConversationDetail> | undefined
+  async function loadDetail(id: string, isWanted: () => boolean): Promise<ChatConversationDetail> {
+    const load = (detailLoad = chatAPI.getConversationDetail(id))
+    try {
+      const detail = await load
+      if (isWanted()) takeDetail(detail, isWanted)
+      return detail
+    } catch (failure) {
+      if (detailLoad === load) detailLoad = undefined
+      throw failure
+    }
+  }
+
+  /** Of the open conversation. The list doesn't know it: then the detail is waited for, and asked for anew if it failed. */
+  async function findShopId(): Promise<string | undefined> {
+    const { id, shopId } = openForSending('会话暂未准备完成')
+    const known = shopId ?? state.launchContext?.shopId
+    return known ?? (await (detailLoad ?? loadDetail(id, () => state.activeConversationId === id))).shopId
   }
 
   /** True when the buyer still wants it once it is there. A conversation of the list shows at once what is known. */
   async function openConversation(id: string): Promise<boolean> {
     const isWanted = openings.start()
-    state.error = ''
+    failures.clear()
     contextCards.forget()
     state.activeConversationId = state.conversationsById[id] ? id : undefined
     const early = state.activeConversationId && loadMessages(id)
     try {
-      const detail = await chatAPI.getConversationDetail(id)
+      const detail = await loadDetail(id, isWanted)
       if (!isWanted()) return false
-      takeDetail(detail)
       state.activeConversationId = detail.id
-      void loadBuyerProfile(detail, isWanted)
       await early
       if (!isWanted()) return false
       if (!early || !state.messagesByConversation[detail.id]) await loadMessages(detail.id)
       return isWanted()
     } catch (failure) {
-      if (isWanted()) state.error = failureText(failure, '会话详情加载失败')
+      if (isWanted()) failures.tell('detail', failure, '会话详情加载失败')
       return false
     }
   }
@@ -161,7 +185,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     openings.cancel()
     state.activeConversationId = undefined
     state.historyLoading = false
-    state.error = '' // what went wrong there says nothing about the list
+    failures.clear() // what went wrong there says nothing about the list
   }
 
   // --- sending
@@ -209,6 +233,8 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     loadConversationPage: list.load,
     openConversation,
     leaveConversation,
+    findShopId,
+    failures,
     loadHistory: (isOlder = false): Promise<boolean> =>
       state.activeConversationId === undefined
         ? Promise.resolve(false)
@@ -237,7 +263,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     async clear(): Promise<void> {
       generation++
       openings.cancel()
-      for (const part of [book, outbox, sending, history, list, recovery, readMarks, unsent]) part.clear()
+      for (const part of [failures, book, outbox, sending, history, list, recovery, readMarks, unsent]) part.clear()
       emptyState(state)
       await manager.reset()
     },

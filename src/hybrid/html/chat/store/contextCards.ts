@@ -1,6 +1,7 @@
-import { failureText } from '../messages/message'
 import type { CardPayload } from '../messages/payloads'
+import { OffShelfError } from '../server/cards'
 import { chatAPI } from '../server/chatAPI'
+import type { Failures } from './failures'
 import type { ChatState } from './state'
 
 export type CardKind = 'product' | 'order' | 'aftersale'
@@ -47,7 +48,7 @@ export const cardSources: Record<CardKind, Source> = {
 }
 
 /** What the buyer came from, ready to be shown to the shop. */
-export function createContextCards(state: ChatState) {
+export function createContextCards(state: ChatState, failures: Failures) {
   const set = (source: Source, card: CardPayload | undefined, isLoading: boolean) =>
     Object.assign(state, { [source.card]: card, [source.loading]: isLoading })
 
@@ -58,6 +59,7 @@ export function createContextCards(state: ChatState) {
       const wanted = launchContext?.[source.id]
       const isOfShop = id !== undefined && state.conversationsById[id]?.conversationType === 1
       set(source, undefined, isOfShop && !!wanted)
+      failures.end(kind)
       if (!isOfShop || !wanted) return undefined
       const isCurrent = () => state.activeConversationId === id
       try {
@@ -67,7 +69,7 @@ export function createContextCards(state: ChatState) {
       } catch (failure) {
         if (isCurrent()) {
           set(source, undefined, false)
-          state.error = failureText(failure, source.failure)
+          if (!(failure instanceof OffShelfError)) failures.tell(kind, failure, source.failure)
         }
         return undefined
       }

@@ -1,6 +1,6 @@
 import { after } from '@/host/clock'
-import { failureText } from '../messages/message'
 import { chatAPI } from '../server/chatAPI'
+import type { Failures } from './failures'
 import type { MessageBook } from './messageBook'
 import type { ChatState } from './state'
 
@@ -9,13 +9,14 @@ const REFRESH_PAUSE = 5000
 
 interface Parts {
   state: ChatState
+  failures: Failures
   book: MessageBook
   /** Makes the answers of what runs now stale. */
   isCurrent: () => () => boolean
 }
 
 /** Loads the conversations, page by page. */
-export function createConversationList({ state, book, isCurrent }: Parts) {
+export function createConversationList({ state, failures, book, isCurrent }: Parts) {
   let running: Promise<void> | undefined
   let isResetWanted = false
   /** Set while the list rests after a look at it. */
@@ -25,11 +26,9 @@ export function createConversationList({ state, book, isCurrent }: Parts) {
   async function loadPage(pageNum: number, reset: boolean): Promise<void> {
     const isValid = isCurrent()
     /** In an open conversation the list is reloaded behind the buyer's back: its failure is no news there. */
-    const tell = (error: string) => {
-      if (isValid() && state.activeConversationId === undefined) state.error = error
-    }
+    const isShown = () => isValid() && state.activeConversationId === undefined
     state.loading = true
-    tell('')
+    if (isShown()) failures.clear() // the list has nothing else to tell
     try {
       const page = await chatAPI.getConversationPage(pageNum)
       if (!isValid()) return
@@ -46,7 +45,7 @@ export function createConversationList({ state, book, isCurrent }: Parts) {
       // all of its rows may be of a kind that is not shown
       if (!state.conversationOrder.length && pageNum < page.pages) await loadPage(pageNum + 1, false)
     } catch (failure) {
-      tell(failureText(failure, '会话加载失败'))
+      if (isShown()) failures.tell('list', failure, '会话加载失败')
     } finally {
       if (isValid()) state.loading = false
     }

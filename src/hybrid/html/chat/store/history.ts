@@ -1,7 +1,8 @@
 import { after } from '@/host/clock'
 import { sdkErrorCode, targetOf } from '../gateway/pelkoAdapter'
 import type { PelkoManager } from '../gateway/PelkoManager'
-import { failureText, isLocal, toChatMessage, type ChatTransportMessage } from '../messages/message'
+import { isLocal, toChatMessage, type ChatTransportMessage } from '../messages/message'
+import type { Failures } from './failures'
 import { BEGINNING, isAfter, type MessageBook, type Position } from './messageBook'
 import type { Outbox } from './outbox'
 import { withMember, type ChatState, type KnownConversation } from './state'
@@ -14,6 +15,7 @@ const positionOf = ({ id, deliveryDate }: ChatTransportMessage): Position => ({ 
 
 interface Parts {
   state: ChatState
+  failures: Failures
   manager: PelkoManager
   book: MessageBook
   outbox: Outbox
@@ -23,7 +25,7 @@ interface Parts {
 }
 
 /** Loads what was said, and after a break of the connection all that was missed in it. */
-export function createHistory({ state, manager, book, outbox, ensureSendReady, isCurrent }: Parts) {
+export function createHistory({ state, failures, manager, book, outbox, ensureSendReady, isCurrent }: Parts) {
   const loads = new Map<string, { isOlder: boolean; done: Promise<boolean> }>()
   /**
    * Up to here a conversation is complete: the newest message that a load has brought. Above it some may be missing, since
@@ -120,10 +122,10 @@ export function createHistory({ state, manager, book, outbox, ensureSendReady, i
     try {
       await (isOlder ? loadOlder : loadNewest)(conversation, isValid)
       if (!isValid()) return false
-      if (isActive()) state.error = ''
+      if (isActive()) failures.end('history')
       return true
     } catch (failure) {
-      if (isValid() && isActive()) state.error = failureText(failure, '历史消息加载失败')
+      if (isValid() && isActive()) failures.tell('history', failure, '历史消息加载失败')
       return false
     }
   }

@@ -2,8 +2,8 @@ import { watch } from 'vue'
 import { after } from '@/host/clock'
 import { isHidden } from '@/host/frame/kit'
 import type { PelkoManager } from '../gateway/PelkoManager'
-import { failureText } from '../messages/message'
 import type { ConversationList } from './conversationList'
+import type { Failures } from './failures'
 import type { History } from './history'
 import type { Outbox, Outgoing } from './outbox'
 import type { ChatState } from './state'
@@ -13,6 +13,7 @@ const LONGEST_RETRY = 30_000
 
 interface Parts {
   state: ChatState
+  failures: Failures
   manager: PelkoManager
   outbox: Outbox
   history: History
@@ -22,7 +23,7 @@ interface Parts {
 }
 
 /** Brings the chat up to date after a break, and keeps trying until the connection stands again. */
-export function createRecovery({ state, manager, outbox, history, list, isCurrent }: Parts) {
+export function createRecovery({ state, failures, manager, outbox, history, list, isCurrent }: Parts) {
   /** Until the chat has opened, its failures are those of its start. */
   let isLaunched = false
   let running: Promise<void> | undefined
@@ -45,7 +46,7 @@ export function createRecovery({ state, manager, outbox, history, list, isCurren
       await Promise.all(loads)
     } catch (failure) {
       sought = outbox.inDoubt()
-      if (isValid() && !isHidden()) state.error = failureText(failure, '聊天连接恢复失败')
+      if (isValid() && !isHidden()) failures.tell('connection', failure, '聊天连接恢复失败')
     }
     if (isValid() && !isHidden()) outbox.giveUp(sought)
   }
@@ -76,8 +77,10 @@ export function createRecovery({ state, manager, outbox, history, list, isCurren
 
   const stopWatching = watch(manager.state, (connection) => {
     if (!isLaunched) return
-    if (connection === 'connected') retries = 0
-    else if (connection === 'failed' && !running) retryLater()
+    if (connection === 'connected') {
+      retries = 0
+      failures.endConnection()
+    } else if (connection === 'failed' && !running) retryLater()
     else if (connection === 'disconnected' && running) isWantedAgain = true
     else if (connection === 'disconnected') void recover()
   })

@@ -6,6 +6,7 @@ import type { PelkoManager } from '../gateway/PelkoManager'
 import { localId, toChatMessage, type ChatMessage } from '../messages/message'
 import { messageTypeOf, type ChatPayload } from '../messages/payloads'
 import { chatAPI, type PrepareSendResult } from '../server/chatAPI'
+import type { Failures } from './failures'
 import type { MessageBook } from './messageBook'
 import { toOutgoing, type Outbox, type Outgoing, type Unsent } from './outbox'
 import { withMember, type ChatState, type KnownConversation } from './state'
@@ -19,6 +20,7 @@ const newClientMessageId = () => globalThis.crypto?.randomUUID?.() ?? `${now()}-
 
 interface Parts {
   state: ChatState
+  failures: Failures
   manager: PelkoManager
   book: MessageBook
   outbox: Outbox
@@ -28,7 +30,7 @@ interface Parts {
   loadHistory: (conversationId: string) => Promise<boolean>
 }
 
-export function createSending({ state, manager, book, outbox, look, loadHistory }: Parts) {
+export function createSending({ state, failures, manager, book, outbox, look, loadHistory }: Parts) {
   const preparing = new Map<string, Promise<PrepareSendResult>>()
   /** Of each conversation the send that the next one waits for. */
   const turns = new Map<string, Promise<void>>()
@@ -139,13 +141,19 @@ export function createSending({ state, manager, book, outbox, look, loadHistory 
     const sentAt = new Date(Math.max(manager.serverTime, sentAfter?.deliveryDate.getTime() ?? 0))
     const clientMessageId = newClientMessageId()
     return new Promise((resolve, reject) => {
+      let told: unknown
       const fail = (failure: unknown) => {
+        told = failure
         book.setSendState(conversationId, clientMessageId, 'failed')
         reject(failure)
       }
+      const onFound = () => {
+        resolve()
+        failures.takeBack(told)
+      }
       const outgoing = toOutgoing(
         { clientMessageId, conversationId, payload, sentAt, sentAfter, fate: 'waiting' },
-        { onFound: resolve, onMissing: () => fail(new Error('发送失败')) },
+        { onFound, onMissing: () => fail(new Error('发送失败')) },
       )
       outbox.add(outgoing)
       book.addMessages(conversationId, [copyOf(outgoing, 'sending')])

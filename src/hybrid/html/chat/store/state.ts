@@ -25,6 +25,8 @@ export interface ChatState {
   uploads: readonly { conversationId: string; name: string }[]
   /** the last failure, for the buyer */
   error: string
+  /** of what was sent from the card picker, which covers the other one */
+  pickError: string
   pageNum: number
   totalPages: number
   buyerProfile: ChatBuyerProfile
@@ -48,6 +50,7 @@ const initial = (): ChatState => ({
   historyLoading: false,
   uploads: [],
   error: '',
+  pickError: '',
   pageNum: 0,
   totalPages: 1,
   buyerProfile: { nickname: '', avatarUrl: '' },

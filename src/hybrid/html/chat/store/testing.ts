@@ -19,6 +19,8 @@ export class Platform {
   /** what becomes of the next message: its answer is lost, or the message itself */
   loses: '' | 'answer' | 'message' = ''
   isDown = false
+  /** what the server says of a product that the buyer wants to show */
+  productCard: object = {}
   /** who is logged in */
   buyerId = '5'
   /** share of the requests that end without an answer, acted upon or not */
@@ -77,6 +79,7 @@ export class Platform {
       return { list, pageNum, pages: this.listed.length }
     }
     if (rest === '/prepare-send') return { conversationId: id, readyToSend: 1, pelkoGroupId: `1${id}` }
+    if (rest.startsWith('/product-cards')) return this.productCard
     if (rest !== '/read') return { ...this.record(id), shopId: `3${id}`, buyerNickname: '我', buyerAvatar: 'a.png' }
     this.reads.push(id)
     this.lastRead[id] = Math.max(this.lastRead[id] ?? 0, JSON.parse(body).messageId)

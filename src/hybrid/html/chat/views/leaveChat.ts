@@ -1,7 +1,8 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { after } from '@/host/clock'
 import { closeHost } from '../launch/hostBridge'
 import { useChatStore } from '../store/chatStore'
+import type { CardKind } from '../store/contextCards'
 import { chatRouter } from './chatRouter'
 
 /** ms: most messages have arrived by then */
@@ -12,6 +13,9 @@ const DOUBLE_TAP = 500
 /** The buyer wants to go while something is being sent, and has to say whether he waits for it. */
 export const isLeaveAsked = ref(false)
 let isLeaving = false
+
+/** The card picker, while it lies over the conversation. Each opening is one of its own. */
+export const openPicker = shallowRef<{ readonly kind: CardKind }>()
 
 /** Until nothing is on its way any more, and no longer than it is worth. */
 function untilSent(): Promise<void> {
@@ -59,7 +63,9 @@ const isListBelow = () =>
   chatRouter.current.value.view === 'chat' && useChatStore().state.launchContext?.scene === 'conversation-list'
 
 /** Whether a way back leads anywhere but out at once. */
-export const hasStepBack = computed(() => isLeaveAsked.value || isListBelow() || useChatStore().isSending.value)
+export const hasStepBack = computed(
+  () => isLeaveAsked.value || !!openPicker.value || isListBelow() || useChatStore().isSending.value,
+)
 
 let isStepping = false
 
@@ -69,6 +75,7 @@ export function goBack(): void {
   isStepping = true
   after(DOUBLE_TAP, () => (isStepping = false))
   if (isLeaveAsked.value) isLeaveAsked.value = false
+  else if (openPicker.value) openPicker.value = undefined
   else if (isListBelow()) chatRouter.go('/conversations')
   else void leaveChat()
 }

@@ -1,10 +1,10 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
 import { showAlert } from '@/host/frame/kit'
 import { resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
-import { failureText, type ChatMessage } from '../messages/message'
+import type { ChatMessage } from '../messages/message'
 import { useChatStore } from '../store/chatStore'
 import type { CardKind } from '../store/contextCards'
-import { goBack } from './leaveChat'
+import { goBack, openPicker as picker } from './leaveChat'
 
 const CARDS: readonly CardKind[] = ['product', 'order', 'aftersale']
 const LAUNCH_IDS = { product: 'spuId', order: 'subOrderId', aftersale: 'aftersaleId' } as const
@@ -12,14 +12,12 @@ const LAUNCH_IDS = { product: 'spuId', order: 'subOrderId', aftersale: 'aftersal
 /** One conversation: what it shows, and everything that can be sent to it. */
 export function useChatView(conversationId: string, scrollToBottom: () => void) {
   const store = useChatStore()
-  const { state, activeConversation, canSend, unsent } = store
+  const { state, activeConversation, canSend, failures, unsent } = store
 
   const text = ref('')
   const sends = ref(0)
   const isSending = computed(() => sends.value > 0)
   const isToolsOpen = ref(false)
-  const pickerMode = ref<CardKind>()
-  const pickerError = ref('')
   const hiddenCards = shallowRef<readonly CardKind[]>([])
   let isLeft = false
 
@@ -27,15 +25,10 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
   watch(title, setHostPageTitle, { immediate: true })
 
   const isCardAllowed = computed(() => [1, 4].includes(activeConversation.value?.conversationType ?? 0))
-  const pickerShopId = computed(() => {
-    const conversation = activeConversation.value
-    return conversation?.conversationType === 1 ? (conversation.shopId ?? state.launchContext?.shopId) : undefined
-  })
 
   async function load(): Promise<void> {
     isToolsOpen.value = false
-    pickerMode.value = undefined
-    pickerError.value = ''
+    picker.value = undefined
     const opening = store.openConversation(conversationId)
     text.value = text.value || unsent.draftOf(conversationId)
     const isOpen = await opening
@@ -48,21 +41,23 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
   void load()
   onBeforeUnmount(() => {
     isLeft = true
+    picker.value = undefined
     store.leaveConversation()
   })
 
   /** Every send goes this way. Its failure is shown where the buyer looks. */
   async function runChatSend(send: () => Promise<void>): Promise<boolean> {
     sends.value++
+    failures.end('send')
+    failures.end('pick')
     try {
       await send()
       await nextTick()
       if (!isLeft) scrollToBottom()
       return true
     } catch (failure) {
-      const reason = failureText(failure, '发送失败')
-      if (pickerMode.value) pickerError.value = reason
-      else if (!isLeft) state.error = reason // elsewhere it would speak of another conversation
+      // elsewhere it would speak of another conversation
+      if (!isLeft) failures.tell(picker.value ? 'pick' : 'send', failure, '发送失败')
       return false
     } finally {
       sends.value--
@@ -96,9 +91,7 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     hasText,
     isSending,
     isToolsOpen,
-    pickerMode,
-    pickerError,
-    pickerShopId,
+    picker,
     isCardAllowed,
     title,
     load,
@@ -123,18 +116,25 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     },
     openPicker(kind: CardKind): void {
       if (!isCardAllowed.value) return
-      if (activeConversation.value?.conversationType === 1 && !pickerShopId.value) {
-        state.error = '店铺信息缺失，无法查询卡片'
-        return
-      }
       isToolsOpen.value = false
-      pickerError.value = ''
-      pickerMode.value = kind
+      failures.end('pick')
+      failures.end('shop')
+      picker.value = { kind }
+    },
+    /** Cards for a shop are of this shop; the platform may see them all. */
+    async findPickerShop(): Promise<string | undefined> {
+      if (activeConversation.value?.conversationType !== 1) return undefined
+      const shopId = await store.findShopId()
+      if (shopId) return shopId
+      const missing = new Error('店铺信息缺失，无法查询卡片')
+      picker.value = undefined
+      failures.tell('shop', missing, '')
+      throw missing
     },
     async sendPicked(kind: CardKind, id: string): Promise<void> {
-      pickerError.value = ''
+      const from = picker.value
       if (!(await runChatSend(() => store.sendSelectedCard(kind, id)))) return
-      pickerMode.value = undefined
+      if (picker.value === from) picker.value = undefined
       hideCard(kind)
     },
     sendAgain(message: ChatMessage): void {

@@ -1,0 +1,43 @@
+import { CHAT_CONNECTION_ERROR_MESSAGE } from '../gateway/pelkoAdapter'
+import { failureText } from '../messages/message'
+import type { ChatState } from './state'
+
+/** What can go wrong beside each other. "pick": what is sent from the card picker, which shows it itself. */
+export type Step =
+  'connection' | 'list' | 'detail' | 'history' | 'product' | 'order' | 'aftersale' | 'shop' | 'send' | 'pick'
+
+interface Failure {
+  step: Step
+  cause: unknown
+  text: string
+}
+
+/** The buyer reads the last failure that still holds: one step's success says nothing about another's. */
+export function createFailures(state: ChatState) {
+  let held: readonly Failure[] = []
+
+  function hold(failures: readonly Failure[]): void {
+    held = failures
+    const last = (isPick: boolean) => held.filter(({ step }) => (step === 'pick') === isPick).slice(-1)[0]?.text ?? ''
+    state.error = last(false)
+    state.pickError = last(true)
+  }
+  const drop = (isOver: (failure: Failure) => boolean) => hold(held.filter((one) => !isOver(one)))
+  const end = (step: Step): void => drop((one) => one.step === step)
+
+  return {
+    tell(step: Step, cause: unknown, fallback: string): void {
+      end(step)
+      hold([...held, { step, cause, text: failureText(cause, fallback) }])
+    },
+    /** It has come off, or is tried again. */
+    end,
+    /** With the connection all is well again that has failed for want of it. */
+    endConnection: (): void =>
+      drop(({ step, text }) => step === 'connection' || text === CHAT_CONNECTION_ERROR_MESSAGE),
+    /** It was none after all. */
+    takeBack: (cause: unknown): void => drop((one) => one.cause === cause),
+    clear: (): void => hold([]),
+  }
+}
+export type Failures = ReturnType<typeof createFailures>
