@@ -35,10 +35,5 @@ export async function listLegacyCategories(): Promise<HomeCategory[]> {
   )
 }
 
-export const getLegacyCategory = (
-  categoryId: string,
-  query: Pick<ListingQuery, 'page' | 'size'>,
-): Promise<ListingPage> => fetchListing(`categories/${encodeURIComponent(categoryId)}`, query)
-
 export const getSupplierCategoryProducts = (supplierId: string, query: ListingQuery): Promise<ListingPage> =>
   fetchListing(`suppliers/${encodeURIComponent(supplierId)}/products`, query)

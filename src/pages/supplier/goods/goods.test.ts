@@ -107,17 +107,18 @@ test.each([
 })
 
 test('all products of a shop are its own, also after a look at another shop', async () => {
-  const sold = { 1: '7', 2: '8', 3: '' }
-  answer = ({ url }) =>
-    url.endsWith('categories')
-      ? tree
-      : { list: Object.entries(sold).map(([id, shopId]) => ({ ...rows(id)[0], shopId })), total: 3 }
+  const others = Array.from({ length: 10 }, (_, i) => [`other${i}`, '9'])
+  const sold = [...others, ['1', '7'], ['2', '8'], ['3', '']]
+  answer = ({ url, data }) => {
+    if (url.endsWith('categories')) return tree
+    const page = data.page === 1 ? sold.slice(0, 10) : sold.slice(10)
+    return { list: page.map(([id = '', shopId]) => ({ ...rows(id)[0], shopId })), total: sold.length }
+  }
   const idsOf = async (shopId: string) => (await openAllProducts(shopId)).products.list.value.map(({ id }) => id)
   expect([await idsOf('7'), await idsOf('8')]).toEqual([
     ['1', '3'],
     ['2', '3'],
   ])
-  expect(asked.map(({ url }) => url).filter((url) => url.endsWith('suppliers/5/products'))).toHaveLength(2)
 })
 
 test('only what has loaded counts as fresh', async () => {

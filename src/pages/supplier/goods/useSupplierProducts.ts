@@ -38,12 +38,28 @@ export function useSupplierProducts({ getShop }: { getShop: () => ShopIdentity |
     return { ...answer, list, leftOut: (answer.leftOut ?? 0) + answer.list.length - list.length }
   }
 
-  const products = usePagination<ProductSummary>(fetchPage, {
+  const pages = usePagination<ProductSummary>(fetchPage, {
     pageSize: 10,
     immediate: false,
     stateKey: `${STATE}productPagination`,
     getItemKey: toProductId,
   })
+  const { list, loading, error, hasMore } = pages
+
+  /** A page may hold nothing but another shop's goods: then the next one follows at once. */
+  async function loadOn(held: number): Promise<void> {
+    while (list.value.length <= held && hasMore.value && !loading.value && !error.value) await pages.loadMore()
+  }
+  const products = {
+    ...pages,
+    refresh: () => pages.refresh().then(() => loadOn(0)),
+    renew: () => pages.renew().then(() => loadOn(0)),
+    async loadMore(): Promise<void> {
+      const held = list.value.length
+      await pages.loadMore()
+      await loadOn(held)
+    },
+  }
 
   const subCategories = computed(() => categories.value.find(({ id }) => id === activeCategoryId.value)?.children ?? [])
   /** 0 is "全部" */
