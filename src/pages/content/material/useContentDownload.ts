@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { fileExtensionOf } from '@/base/media/fileNames'
+import { showFailure } from '@/base/request/showError'
 import { toText } from '@/base/values'
 import { now } from '@/host/clock'
 import { contentFileExporter, copyToDocuments, openDocument, type LocalPath } from '@/host/files'
@@ -126,7 +127,7 @@ export function useContentDownload() {
       return true
     } catch (failure) {
       log('error', '[ContentDownload] 附件下载失败:', failure)
-      toast({ title: downloadFailureText(failure) })
+      showFailure(failure, downloadFailureText(failure))
       return false
     } finally {
       downloading.value = false

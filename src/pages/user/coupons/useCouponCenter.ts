@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
+import { showFailure } from '@/base/request/showError'
 import { onPageShow } from '@/host/pages'
-import { toast } from '@/host/ui'
 import { listCenterCoupons, type CouponRecord } from '@/shared/coupon/coupons'
 import { buildCouponViewModel } from '@/shared/coupon/couponView'
 import { useCouponClaims } from '@/shared/coupon/useCouponClaims'
@@ -74,7 +74,7 @@ export function useCouponCenter() {
 
     async pullDown(): Promise<void> {
       isRefreshing.value = true
-      if (!(await reload())) toast({ title: '刷新失败，请稍后重试' })
+      if (!(await reload())) showFailure(loadError.value, '刷新失败，请稍后重试')
       isRefreshing.value = false
     },
 
