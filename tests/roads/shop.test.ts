@@ -1,5 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { logIn } from './phone'
 import { openRoad } from './road'
 
 const CONTENT = 'GET apis/cms/buyer/anon/shop/decoration'
@@ -47,19 +48,34 @@ test('a visitor follows a shop and fills the cart once logged in, each once', as
   await open(`/pages/supplier/home?id=${ids['shop.full']}`)
   await page.getByText('收藏', { exact: true }).tap()
   await page.getByText('去登录').tap()
-  await page.getByRole('checkbox').tap()
-  await page.getByRole('button', { name: '手机号登录' }).tap()
-  await page.getByPlaceholder('请输入手机号').fill(made.phone)
-  await page.getByText('获取验证码').tap()
-  await page.getByText('验证码已发送').waitFor()
-  await page.keyboard.type('123456')
-  await page.getByRole('button', { name: '登录', exact: true }).tap()
+  await logIn(page, made.phone)
 
   await page.waitForURL(/supplier\/home/)
   await page.getByText('已收藏', { exact: true }).waitFor()
   await page.getByLabel('加入购物车').first().tap()
   await page.locator('.in-cart').first().waitFor()
   expect(sent.map((path) => path.split('/').slice(-1)[0])).toEqual(['followShop', 'add'])
+
+  // the server ends the login while he is far down: he finds his place again, and in the cart what he tapped
+  const products = page.getByTestId('product-waterfall').getByTestId('product-card')
+  const more = page.getByTestId('product-waterfall-status')
+  await expect
+    .poll(async () => {
+      await more.scrollIntoViewIfNeeded()
+      return more.textContent()
+    })
+    .toContain('没有更多商品了')
+  const held = await products.count()
+  expect(held).toBeGreaterThan(20)
+  const last = products.filter({ has: page.getByLabel('加入购物车') }).last()
+  control('login.revoke', { phone: made.phone })
+  await last.getByLabel('加入购物车').tap()
+  const before = await last.boundingBox()
+  await page.getByRole('button', { name: '重新登录' }).tap()
+  await logIn(page, made.phone)
+  await page.waitForURL(/supplier\/home/)
+  await last.locator('.in-cart').waitFor()
+  expect([await products.count(), await last.boundingBox()]).toEqual([held, before])
 })
 
 test('a failed page can be loaded again, failed products leave the rest standing, and a known shop needs no answer', async () => {

@@ -2,7 +2,6 @@ import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
-import { errorMessageOf } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import {
@@ -28,7 +27,7 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
   const activePrimaryCategory = computed(() => find(categories.value, activePrimaryCategoryId.value))
   const secondaryCategories = computed(() => activePrimaryCategory.value?.children ?? [])
   const categoryLoading = ref(false)
-  const categoryError = ref('')
+  const categoryError = shallowRef<unknown>()
 
   /** Flips between 0 and 1 to bring the list back to its top. */
   const productScrollTop = ref(0)
@@ -65,7 +64,7 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
   async function loadCategories(shopId: string): Promise<boolean> {
     const isNewest = categoryLoads.start()
     categoryLoading.value = true
-    categoryError.value = ''
+    categoryError.value = undefined
     try {
       const answer = await getShopDisplayCategories(shopId)
       if (!isNewest()) return false
@@ -81,7 +80,7 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
       categories.value = []
       activePrimaryCategoryId.value = ''
       activeSecondaryCategoryId.value = ''
-      categoryError.value = errorMessageOf(failure, '分类加载失败')
+      categoryError.value = failure
       products.reset()
       return false
     } finally {
@@ -93,7 +92,7 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
   async function initialize(force = false): Promise<void> {
     const shopId = getShopId()
     if (!shopId) {
-      categoryError.value = '缺少店铺 ID'
+      categoryError.value = new Error('缺少店铺 ID')
       return products.reset()
     }
     const located = initCurrentAddressFromLocation()
