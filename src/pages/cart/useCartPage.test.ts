@@ -244,8 +244,7 @@ it('shows again what the server keeps', async () => {
   cart.handleItemCheck(find('1'))
   cart.cartGroups.value.forEach(cart.handleSupplierCheck)
   await pass(1000)
-  // the request layer speaks for both, the page only for the newest
-  expect([seen(), said]).toEqual([before, ['太忙了', '太忙了', '店铺选择更新失败']])
+  expect([seen(), said]).toEqual([before, ['太忙了']]) // only the newest tick is told of
 })
 
 it('shows what the server did although its answer was lost', async () => {

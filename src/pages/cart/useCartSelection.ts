@@ -1,5 +1,6 @@
 import { isHandledAuthError } from '@/base/login/authError'
 import { UnansweredError } from '@/base/request/request'
+import { errorMessageOf } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { selectCartItems, type CartGroup, type CartItem } from '@/shared/cart/cart'
@@ -31,7 +32,7 @@ export function useCartSelection(reload: () => Promise<void>) {
         // what was tapped since tells what the buyer wants; the next load tells what the server made of it
         if (!isNewest()) return void cart.setCartOperationResult(undefined, change)
         cart.undoChange(change)
-        toast({ title: failureText })
+        toast({ title: failure instanceof UnansweredError ? failureText : errorMessageOf(failure, failureText) })
         await reload()
       }
     })

@@ -109,6 +109,15 @@ describe('the cashier', () => {
     return page
   }
 
+  test.each<Record<string, string>>([{}, { orderId: '1', paymentTarget: 'SUB_ORDER' }])(
+    'says goodbye when it is for no order: %o',
+    async (query) => {
+      const { result } = inPage(usePaymentCashier, { query })
+      await vi.advanceTimersByTimeAsync(1000)
+      expect([said, result.isFailed.value, calls]).toEqual([['参数错误'], false, []])
+    },
+  )
+
   test('hands one payment to the other app, and remembers it', async () => {
     const { result } = await openCashier()
     expect([result.payAmount.value, result.countdownDisplayText.value]).toEqual([12.5, '01:30'])

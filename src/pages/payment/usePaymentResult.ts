@@ -6,6 +6,7 @@ import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE } from '@/base/pagePath'
 import { oneOf } from '@/base/records'
+import { quiet } from '@/base/request/request'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageHide, onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
@@ -183,7 +184,7 @@ export function usePaymentResult() {
 
   /** Paid in another window, say: the cashier tells the buyer. */
   const isOrderClosed = () =>
-    orderApi.getBuyerOrderDetail(order).then(
+    orderApi.getBuyerOrderDetail(order, quiet).then(
       (now) => closedTextOf(now) !== '',
       () => false,
     )

@@ -78,7 +78,7 @@ export const deleteCartItems = (cartItemIds: string[]): Promise<CartOperationRes
   change('delete', { cartItemIds })
 
 export function selectCartItems(cartItemIds: string[], checked: boolean): Promise<unknown> {
-  return httpClient.post(`${families.cart}/select`, { cartItemIds, all: false, checked })
+  return httpClient.post(`${families.cart}/select`, { cartItemIds, all: false, checked }, quiet)
 }
 
 export function selectCartItem(cartItemId: string, checked: boolean): Promise<unknown> {

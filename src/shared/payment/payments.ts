@@ -48,7 +48,7 @@ const RESULT_PATIENCE = 10_000
 
 export const paymentApi = {
   createPayment: async (body: CreatePaymentRequest): Promise<CreatePaymentResult> =>
-    readCreatedPayment(await httpClient.post(`${families.order}/createPayment`, body)),
+    readCreatedPayment(await httpClient.post(`${families.order}/createPayment`, body, quiet)),
   async queryPaymentResult(paymentNo: string): Promise<PaymentResult> {
     const options = { ...quiet, timeout: RESULT_PATIENCE }
     return required(readResult)(
