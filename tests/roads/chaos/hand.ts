@@ -13,13 +13,17 @@ export interface Hand extends BadDay {
   typed: Map<string, string>
   /** how often the login may still end */
   logins: number
+  /** Where he begins anew when a logout has led him home; without it he doesn't log out. */
+  start?: string
+  /** how often he has */
+  returns: number
 }
 
 /** A new buyer with his phone. */
 export async function newHand(day: BadDay): Promise<Hand> {
   const { buyerId, token, phone } = day.sandbox.control('buyer.create') as Record<'buyerId' | 'token' | 'phone', string>
   await logInOn(day.page, { id: buyerId, phone, token })
-  return { ...day, buyerId, phone, token, typed: new Map(), logins: 2 }
+  return { ...day, buyerId, phone, token, typed: new Map(), logins: 2, returns: 0 }
 }
 
 /** The same buyer with another phone. */
@@ -27,7 +31,7 @@ export async function otherHand(hand: Hand): Promise<Hand> {
   const page = await hand.openPhone()
   await showPlace(page)
   await logInOn(page, { id: hand.buyerId, phone: hand.phone, token: hand.token })
-  return { ...hand, page, typed: new Map(), logins: 2 }
+  return { ...hand, page, typed: new Map(), logins: 2, returns: 0 }
 }
 
 /** The page on top; those below it are still there. */
@@ -72,8 +76,8 @@ const slides = () =>
 export type Turn = (path: string, query: URLSearchParams) => Promise<unknown>
 
 /** One step: first what lies over the page, the login and what befalls the buyer, then his turn. */
-export async function takeStep(hand: Hand, turn: Turn, mishaps: readonly Mishap[] = ['leave the app']): Promise<void> {
-  const { page, sandbox, story, phone, luck } = hand
+export async function takeStep(hand: Hand, turn: Turn, mishaps?: readonly Mishap[]): Promise<void> {
+  const { page, url, sandbox, story, phone, luck, start } = hand
   const { pathname, searchParams } = new URL(page.url())
   if (await tapFirst(hand, [/^(重新|去)登录$/, /^知道了$/, /^重试$|^重新加载$/])) return
   if (pathname.startsWith('/pages/login/')) {
@@ -87,8 +91,15 @@ export async function takeStep(hand: Hand, turn: Turn, mishaps: readonly Mishap[
     hand.logins--
     story.push('the login ends')
     sandbox.control('login.expire')
-  } else if (luck.chance(0.05)) await befall(hand, luck.pick(mishaps) ?? 'leave the app')
-  else await turn(pathname, searchParams)
+  } else if (start && /^\/(pages\/(home|user)\/\w+)?$/.test(pathname)) {
+    story.push(`begin anew at ${start}`)
+    hand.returns++
+    hand.typed.clear()
+    await page.goto(url + start)
+  } else if (luck.chance(0.05)) {
+    const usual: Mishap[] = start ? ['leave the app', 'leave the app', 'log out'] : ['leave the app']
+    await befall(hand, luck.pick(mishaps ?? usual) ?? 'leave the app')
+  } else await turn(pathname, searchParams)
 }
 
 /** Goes on until the goal is reached. */

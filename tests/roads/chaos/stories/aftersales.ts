@@ -6,6 +6,7 @@ import { db, named } from '../../../../sandbox/kit'
 import { price } from '../../../../sandbox/order/price'
 import type { Dice } from '../dice'
 import { leaveApp, logInAgain, logInOn, look, tapOn } from '../hurriedPhone'
+import { befall, spoil } from '../mishaps'
 import type { BadDay, Story } from '../runChaos'
 
 /**
@@ -29,21 +30,39 @@ const CALLS = [
   'POST apis/basic/buyer/files',
 ]
 
+/** He may think better of each text after a try. */
 const FIELDS = {
-  words: { placeholder: '请描述售后原因，并上传相关凭证', text: '外箱压扁了，里面漏了一袋' },
-  number: { placeholder: '请输入物流单号', text: 'SF20270101' },
+  words: {
+    placeholder: '请描述售后原因，并上传相关凭证',
+    textOf: (version: number) => `外箱压扁了，里面漏了${version + 1}袋`,
+    submit: '提交申请',
+  },
+  number: {
+    placeholder: '请输入物流单号',
+    textOf: (version: number) => `SF2027010${version}`,
+    submit: '确认',
+  },
 }
+type Field = keyof typeof FIELDS
+
+/** What another phone of the bakery has asked for, of the same goods. */
+const OTHERS_WORDS = '少发了一袋'
 
 interface Wish extends BadDay {
   buyerId: string
   phone: string
   of: Part
   /** what stands in the forms, as long as the buyer hasn't closed them */
-  typed: Set<keyof typeof FIELDS | 'picture'>
+  typed: Set<Field | 'picture'>
+  /** the texts of each try */
+  sent: Record<Field, string[]>
+  version: Record<Field, number>
+  /** He knows that there is something, and that it may say what he had written first. */
+  isTold: boolean
 }
 
 const casesOf = ({ buyerId }: Wish): Aftersale[] =>
-  [...db.aftersale.cases.values()].filter((one) => one.buyerId === buyerId)
+  [...db.aftersale.cases.values()].filter((one) => one.buyerId === buyerId && one.reasonDesc !== OTHERS_WORDS)
 
 /** An order of two kinds of goods, three pieces of each, on its way to a new buyer. */
 async function newWish(day: BadDay): Promise<Wish> {
@@ -62,19 +81,52 @@ async function newWish(day: BadDay): Promise<Wish> {
   pay(of.id, 1)
   step(of, 7)
   await logInOn(day.page, { id: buyerId, phone, token })
-  return { ...day, buyerId, phone, of, typed: new Set() }
+  if (day.luck.chance(0.3)) await applyElsewhere(day, token, of)
+  const nothing = { words: [], number: [] }
+  return {
+    ...day,
+    buyerId,
+    phone,
+    of,
+    typed: new Set(),
+    sent: nothing,
+    version: { words: 0, number: 0 },
+    isTold: false,
+  }
 }
 
-/** Half of the calls go wrong once or twice, each in its own way. */
-function spoilNetwork({ sandbox, story }: Wish, { chance, pick, upTo }: Dice): void {
-  for (const match of CALLS) {
-    for (let i = 0; i < 2; i++) {
-      if (chance(0.5)) continue
-      const as = pick(['slow', 'late', 'lost', 'drop', '502'])
-      sandbox.control('net.fail', { match, as, times: 1, ms: 10 + upTo(150) })
-      story.push(`answer ${as}: ${match}`)
-    }
-  }
+async function applyElsewhere({ sandbox, story }: BadDay, token: string, of: Part): Promise<void> {
+  story.push('another phone asks for a refund of the same goods')
+  const answer = await fetch(`http://127.0.0.1:${sandbox.port}/api.sandbox.test/${A}/applyRefund`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+    body: JSON.stringify({
+      subOrderId: of.id,
+      items: [{ orderItemId: of.items[0]?.id, quantity: 1 }],
+      aftersaleType: 'RETURN_REFUND',
+      reason: '201',
+      reasonDesc: OTHERS_WORDS,
+      evidenceUrls: [],
+    }),
+  })
+  const { code, message } = await answer.json()
+  if (String(code) !== '0' && String(code) !== '200') throw new Error(`the other phone: ${message}`)
+}
+
+/** The server holds what was sent last, or the buyer knows better. */
+function problemOf({ sent, isTold }: Wish, field: Field, kept = ''): string | undefined {
+  const mayStand = isTold ? sent[field] : sent[field].slice(-1)
+  return mayStand.includes(kept) ? undefined : `the server has "${kept}", sent were: ${sent[field].join(', ')}`
+}
+
+/** What the app says is held against the case. */
+function listen(wish: Wish): void {
+  wish.onTold((text) => {
+    wish.isTold ||= /已提交过.*请核对/.test(text)
+    const [made] = casesOf(wish)
+    if (text.startsWith('申请成功')) return problemOf(wish, 'words', made?.reasonDesc)
+    return text.startsWith('退货信息已提交') ? problemOf(wish, 'number', made?.returnInfo?.trackingNo) : undefined
+  })
 }
 
 async function tap({ page, story }: Wish, text: string, taps = 1): Promise<void> {
@@ -92,6 +144,7 @@ async function restart(wish: Wish): Promise<void> {
     : `pages/order/detail?orderId=${of.orderId}&subOrderId=${of.id}`
   story.push(`start at ${path}`)
   typed.clear()
+  wish.isTold ||= made !== undefined
   await page.goto(url + path).catch(() => page.goto(url + path))
 }
 
@@ -114,9 +167,10 @@ const readScreen = () => {
 type Screen = ReturnType<typeof readScreen>
 
 /** Writes into a field that is empty; one that was filled before must not be. */
-async function write({ page, typed, story }: Wish, name: keyof typeof FIELDS): Promise<string | undefined> {
+async function write({ page, typed, story, version }: Wish, name: Field): Promise<string | undefined> {
   if (typed.has(name)) return `what was typed is lost: ${name}`
-  const { placeholder, text } = FIELDS[name]
+  const { placeholder, textOf } = FIELDS[name]
+  const text = textOf(version[name])
   const isWritten = await page
     .getByPlaceholder(placeholder)
     .last()
@@ -127,7 +181,21 @@ async function write({ page, typed, story }: Wish, name: keyof typeof FIELDS): P
     )
   if (!isWritten) return undefined
   typed.add(name)
-  story.push(`type ${name}`)
+  story.push(`type ${text}`)
+  return undefined
+}
+
+/** Before it goes out: after a try he may have another text in mind. */
+async function send(wish: Wish, name: Field, taps: number): Promise<string | undefined> {
+  const { sent, version, typed, luck } = wish
+  if (sent[name].length > version[name] && luck.chance(0.4)) {
+    version[name]++
+    typed.delete(name)
+    const problem = await write(wish, name)
+    if (problem || !typed.has(name)) return problem
+  }
+  sent[name].push(FIELDS[name].textOf(version[name]))
+  await tap(wish, FIELDS[name].submit, taps)
   return undefined
 }
 
@@ -185,9 +253,13 @@ async function goOn(wish: Wish, taps: number): Promise<string | boolean> {
     await shown.waitFor({ timeout: 1000 }).catch(() => {}) // or the upload has failed
     return true
   }
-  if (next === '提交申请') typed.add('picture')
+  if (next === '提交申请') {
+    typed.add('picture')
+    return (await send(wish, 'words', taps)) ?? true
+  }
   if (next === '确认' && screen.number === '') return (await write(wish, 'number')) ?? true
-  if (next === '售后' && screen.hasRecord) {
+  if (next === '确认' && screen.number) return (await send(wish, 'number', taps)) ?? true
+  if (next === '售后' && screen.hasRecord && casesOf(wish).length) {
     await page.evaluate(() => document.querySelector<HTMLElement>('.record')?.click()).catch(() => {})
     story.push('open the case')
     return true
@@ -216,6 +288,9 @@ async function muddle(wish: Wish, { chance, upTo }: Dice): Promise<string | unde
     if (chance(0.05)) {
       story.push('leave the app')
       await leaveApp(page, upTo(60))
+    } else if (chance(0.02)) {
+      await befall(wish, 'log out')
+      typed.clear()
     } else if (chance(0.04)) {
       story.push('step back')
       await page.goBack().catch(() => {})
@@ -264,8 +339,8 @@ function judge(wish: Wish): string | undefined {
   const item = wish.of.items.find(({ id }) => id === items[0]?.orderItemId)
   if (!item || items.length > 1 || items[0]?.quantity !== 1) return 'not one piece was asked for'
   if ((items[0]?.amount ?? 0) * 3 > item.paid + 2) return 'more comes back than was paid'
-  if (reasonDesc !== FIELDS.words.text || evidence.length !== 1) return 'the application is not what was written'
-  return returnInfo?.trackingNo === FIELDS.number.text ? undefined : 'the parcel has another number'
+  if (evidence.length !== 1) return 'the picture is missing'
+  return problemOf(wish, 'words', reasonDesc) ?? problemOf(wish, 'number', returnInfo?.trackingNo)
 }
 
 const story: Story = async (day) => {
@@ -274,7 +349,8 @@ const story: Story = async (day) => {
   day.page.on('filechooser', (chooser) => {
     void chooser.setFiles({ name: '1.svg', mimeType: 'image/svg+xml', buffer: svg }).catch(() => {})
   })
-  spoilNetwork(wish, day.luck)
+  listen(wish)
+  spoil(wish, CALLS)
   await restart(wish)
   return (await muddle(wish, day.luck)) ?? (await finish(wish)) ?? judge(wish)
 }

@@ -3,7 +3,8 @@ import { db, newId, time } from '../../../../sandbox/kit'
 import { addBook, addMember, type Book } from '../../../../sandbox/ledger/books'
 import type { Buyer } from '../../phone'
 import type { Dice } from '../dice'
-import { leaveApp, logInOn, look, tapOn } from '../hurriedPhone'
+import { leaveApp, logInAgain, logInOn, look, tapOn } from '../hurriedPhone'
+import { spoil } from '../mishaps'
 import type { BadDay, Story } from '../runChaos'
 
 /**
@@ -29,6 +30,8 @@ const OWN = '我的个人账本'
 
 interface Partner {
   name: string
+  /** his number */
+  phone: string
   own: Book
   /** as the book names him */
   nickname: string
@@ -50,15 +53,6 @@ interface Bookkeeping extends BadDay {
   /** whether they were deleted only the server knows: the phone may have heard nothing */
   doubtful: Set<number>
   newAmount(): number
-}
-
-function spoilNetwork({ sandbox, story }: BadDay, { chance, pick, upTo }: Dice): void {
-  for (const match of CALLS) {
-    if (chance(0.45)) continue
-    const as = pick(['slow', 'late', 'lost', 'drop', '502'])
-    sandbox.control('net.fail', { match, as, times: 1 + upTo(1), ms: 10 + upTo(150) })
-    story.push(`answer ${as}: ${match}`)
-  }
 }
 
 /** Bills of some days of this month, so that there is something to change and to add up. */
@@ -109,6 +103,7 @@ async function openBook(day: BadDay): Promise<Bookkeeping> {
   }
   const partners = pages.map((page, i) => ({
     name: i ? 'partner' : 'owner',
+    phone: buyers[i]?.phone ?? '',
     page,
     nickname: db.login.buyers.get(buyers[i]?.id ?? '')?.nickname ?? '',
     own: owns[i] as Book,
@@ -135,6 +130,28 @@ const shownAmount = (page: Page): Promise<number | undefined> =>
     })
     .catch(() => undefined)
 
+/** True when the login had to be dealt with first. */
+async function logsIn({ page, phone }: Partner, buttons: string[], say = (_: string) => {}): Promise<boolean> {
+  const notice = buttons.find((text) => /^(重新登录|去登录|我?知道了)$/.test(text))
+  if (notice) await tapOn(page, notice, 1)
+  else if (page.url().includes('pages/login/')) {
+    say('logs in again')
+    await logInAgain(page, phone)
+  } else return false
+  return true
+}
+
+/** The app can't tell whether the bill is there: he looks into the book. */
+async function decide(keeping: Bookkeeping, partner: Partner): Promise<void> {
+  const { page, entry = 0, replaced } = partner
+  await page.waitForTimeout(200) // what is on its way has arrived
+  const isThere = db.ledger.bills.some(({ amount }) => [entry, ...replaced].includes(amount / 100))
+  await tapOn(page, isThere ? '暂不提交' : '继续提交', 1)
+  if (!isThere) return
+  await page.waitForTimeout(60)
+  await giveUp(keeping, partner)
+}
+
 /** One thing that a partner does, as far as the page is ready for it. */
 async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo }: Dice): Promise<void> {
   const { story, wanted, newAmount } = keeping
@@ -142,6 +159,8 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
   const buttons = await look(page)
   const say = (text: string) => story.push(`${name}: ${text}`)
 
+  if (await logsIn(partner, buttons, say)) return
+  if (buttons.includes('继续提交')) return decide(keeping, partner)
   if (buttons.includes('取消')) return void (await tapOn(page, '取消', 1)) // a question that came late
   if (page.url().includes('assistant/book-list')) {
     const name = pick([TEAM, TEAM, OWN]) ?? TEAM
@@ -321,6 +340,10 @@ async function settle(keeping: Bookkeeping, luck: Dice): Promise<string | undefi
     const { page, name } = partner
     for (let tries = 0; ; tries++) {
       const buttons = await look(page)
+      if (await logsIn(partner, buttons)) {
+        await page.waitForTimeout(60)
+        continue
+      }
       const isEntering = /assistant\/(record|book-list)/.test(page.url())
       if (!isEntering && !buttons.includes('取消')) break
       if (tries > 80) return `${name} can't finish a bill: ${buttons.join(' | ')}`
@@ -347,7 +370,11 @@ async function compare({ partners, book, wanted, places, doubtful }: Bookkeeping
   )
   if (strayed) return `${strayed.amount / 100} is in the wrong book`
 
-  for (const { page, name, own } of partners) {
+  for (const partner of partners) {
+    const { page, name, own } = partner
+    await pull(page)
+    await page.waitForTimeout(150) // an ended login shows only now
+    for (let i = 0; i < 40 && (await logsIn(partner, await look(page))); i++) await page.waitForTimeout(60)
     await pull(page)
     const isTeam = (await textOf(page)).includes(TEAM)
     const { month, days } = serverSums(isTeam ? book : own)
@@ -367,11 +394,15 @@ async function compare({ partners, book, wanted, places, doubtful }: Bookkeeping
 const story: Story = async (day) => {
   const keeping = await openBook(day)
   const { luck, sandbox } = day
-  spoilNetwork(day, luck)
+  spoil(day, CALLS)
   for (let step = 0; step < 40; step++) {
     const partner = luck.pick(keeping.partners)
     if (!partner) break
     await partner.page.waitForTimeout(20 + luck.upTo(60))
+    if (luck.chance(0.03)) {
+      day.story.push(`${partner.name}: the login ends`)
+      sandbox.control('login.revoke', { phone: partner.phone })
+    }
     await act(keeping, partner, luck)
   }
   const problem = await settle(keeping, luck)
