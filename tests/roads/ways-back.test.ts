@@ -3,12 +3,14 @@ import { logIn } from './phone'
 import { openRoad } from './road'
 
 test('a reload in the chat shows the page that it was opened from, and the chat opens again', async () => {
-  const { page } = await openRoad({ buyer: 'demo', start: '/pages/user/index' })
+  const { page, control, open } = await openRoad({ buyer: 'demo' })
+  const names = (await control('names')) as Record<string, string>
+  await open(`/pages/product/detail?id=${names['spu.single']}`)
   for (let visit = 0; visit < 2; visit++) {
-    await page.getByText('联系客服').tap()
+    await page.getByText('联系商家').tap()
     await page.waitForURL('**/pages/chat-web-view/index')
     await page.reload()
-    await page.waitForURL('**/pages/user/index')
+    await page.waitForURL('**/pages/product/detail?*')
   }
 })
 
@@ -28,5 +30,5 @@ test('a title chosen after an ended login reaches the form that waits for it', a
   await page.waitForURL('**/pages/invoice/titles?*')
   await title.tap()
   await page.waitForURL('**/pages/invoice/apply?*')
-  await title.waitFor()
+  await page.getByRole('button', { name: '发票抬头' }).filter({ has: title }).waitFor()
 })
