@@ -157,6 +157,7 @@ test.each(['cart confirmation', 'invoice', 'bill'])(
   async (name) => {
     const road = await openRoad({ buyer: 'demo' })
     const { page, control, buyer } = road
+    for (const position of [1, 2]) control('splash.set', { position, on: false })
     await steps[name]?.reach(road)
     control('login.expire')
     await steps[name]?.go(road)
