@@ -110,6 +110,37 @@ test('after a failed refresh the next load replaces the shown rows', async () =>
   expect([ids(list.value), fetchPage.mock.calls.map(([{ page }]) => page)]).toEqual(['2,3', [1, 1, 1]])
 })
 
+test('after a failed renewal the next load asks for all the shown pages', async () => {
+  const { fetchPage, waiting } = slowServer()
+  const { list, loadMore, renew } = usePagination(fetchPage, { immediate: false })
+  const loads = [loadMore, loadMore, renew, loadMore]
+  for (const [i, load] of loads.entries()) {
+    const before = waiting.length
+    const loaded = load()
+    for (const { request, answer, fail } of waiting.slice(before)) {
+      if (i === 2) fail()
+      else answer({ list: rows(request.page * 10, request.page === 1 ? 10 : 4) })
+    }
+    await loaded
+  }
+  expect([list.value.length, fetchPage.mock.calls.map(([{ page }]) => page)]).toEqual([14, [1, 2, 1, 2, 1, 2]])
+})
+
+test.each<[string, Partial<FetchedPage<Row>>, number]>([
+  ['a total', { total: 5 }, 5],
+  ['a number of pages', { pages: 3, total: 4 }, 5],
+  ['nothing', {}, 2],
+  ['a total that never comes', { total: 9 }, 6],
+])('short pages go on as long as the server tells of more: %s', async (_, told, length) => {
+  const pages = [rows(1, 2), rows(3, 2), rows(5, 1), told.total === 9 ? rows(6, 1) : []]
+  const { list, hasMore, loadMore } = usePagination(async ({ page }) => ({ list: pages[page - 1] ?? [], ...told }), {
+    immediate: false,
+    hasShortPages: true,
+  })
+  for (let i = 0; i < 9; i++) await loadMore()
+  expect([list.value.length, hasMore.value]).toEqual([length, false])
+})
+
 test('a changed filter resets and refreshes, and the older answer is dropped', async () => {
   const { fetchPage, waiting } = slowServer()
   const { list, loading, refresh, reset } = usePagination(fetchPage)

@@ -12,6 +12,8 @@ export interface FetchedPage<T> {
   leftOut?: number
   /** on the server; without it a full page means that there may be more */
   total?: number
+  /** how many pages the server has */
+  pages?: number
 }
 export interface PaginationOptions<T> {
   /** 10 when absent */
@@ -24,16 +26,25 @@ export interface PaginationOptions<T> {
   ofBuyer?: boolean
   /** rows that move while the buyer scrolls come twice; the second one is dropped */
   getItemKey?: (item: T) => unknown
+  /** The server may send short pages: as long as it tells of more, a page that isn't full doesn't end the list. */
+  hasShortPages?: boolean
+}
+
+/** What the server itself says of more; undefined when it says nothing. */
+function isMoreTold<T>({ list, leftOut = 0, total, pages }: FetchedPage<T>, page: number, held: number) {
+  if (pages) return page < pages
+  const isEmpty = !listOf(list).length && !leftOut // whatever it promises, nothing more comes
+  return total === undefined ? undefined : !isEmpty && held < total
 }
 
 /**
  * A list that grows page by page. A refresh counts from its call on: the answer of an older load is dropped, since it may
  * be older than the change that made the page ask again. `reset()` before it also takes the shown rows away, for another
- * filter or another place. When a refresh fails, the next load asks for the first page again.
+ * filter or another place. When a refresh fails, the next load asks again for as many pages as are shown.
  */
 export function usePagination<T>(
   fetchPage: (request: PageRequest) => Promise<FetchedPage<T>>,
-  { pageSize = 10, immediate = true, stateKey, ofBuyer = false, getItemKey }: PaginationOptions<T> = {},
+  { pageSize = 10, immediate = true, stateKey, ofBuyer = false, getItemKey, hasShortPages }: PaginationOptions<T> = {},
 ) {
   const state = stateKey ? keyedPaginationState<T>(stateKey, ofBuyer) : createPaginationState<T>()
   const { list, loading, error, hasMore, page } = state
@@ -58,7 +69,9 @@ export function usePagination<T>(
       }
       list.value = grown?.list ?? []
       state.leftOut = grown?.leftOut ?? 0
-      hasMore.value = grown?.hasMore ?? true
+      const last = answers[answers.length - 1]
+      const isMore = hasShortPages && last && isMoreTold(last, asked, list.value.length + state.leftOut)
+      hasMore.value = isMore ?? grown?.hasMore ?? true
       page.value = asked
       state.isFresh = false
     } catch (failure) {
@@ -77,10 +90,13 @@ export function usePagination<T>(
   }
 
   /** For a page that is shown again: a list that grew under the buyer's finger must not fall back to its first rows. */
-  const renew = () => refresh(Math.max(1, Math.ceil((list.value.length + state.leftOut) / pageSize)))
+  const renew = () => {
+    const fullPages = Math.ceil((list.value.length + state.leftOut) / pageSize)
+    return refresh(Math.max(1, fullPages, hasShortPages ? page.value : 0))
+  }
 
   async function loadMore(): Promise<void> {
-    if (hasMore.value && !loading.value) await (state.isFresh ? load(1, false) : load(page.value + 1, true))
+    if (hasMore.value && !loading.value) await (state.isFresh ? renew() : load(page.value + 1, true))
   }
 
   /** What has left the server's list leaves this one. The pages behind have moved up, so the next one follows the rows held. */

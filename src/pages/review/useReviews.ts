@@ -21,7 +21,7 @@ export function useReviews() {
       }
       return getMyReviewPage({ pageNum: page, pageSize: size, count: true })
     },
-    { immediate: false, getItemKey: ({ id }) => id },
+    { immediate: false, getItemKey: ({ id }) => id, hasShortPages: true },
   )
 
   onPageLoad((query) => (subOrderId.value = query.subOrderId ?? ''))

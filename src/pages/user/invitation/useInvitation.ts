@@ -47,7 +47,7 @@ export function useInvitation() {
       total.value = Math.max(0, answer.total ?? total.value ?? 0)
       return { ...answer, total: total.value }
     },
-    { immediate: false, getItemKey: invitedUserKey },
+    { immediate: false, getItemKey: invitedUserKey, hasShortPages: true },
   )
 
   // --- the entry
