@@ -36,6 +36,10 @@ test('one of three pieces is refunded, against the merchant and through the plat
   await sheet.getByText('申请退款').tap()
   await sheet.getByText('商品破损').tap()
   await sheet.getByText('下一步').tap()
+  await sheet.getByText('确认信息').waitFor()
+  await page.goBack() // one step, and nothing is lost
+  await sheet.getByText('选择售后原因').waitFor()
+  await sheet.getByText('下一步').tap()
   const amount = Number((await sheet.locator('strong').innerText()).replace('￥', ''))
   expect([amount > 0, amount <= price]).toEqual([true, true])
   const chooser = page.waitForEvent('filechooser')

@@ -137,8 +137,12 @@ export const aftersaleApi = {
     const answer = await httpClient.post<object | null>(`${families.aftersales}/page`, request, quiet)
     return readCountedPage(answer, request, readAftersaleListItem)
   },
-  getAftersaleDetail: async (aftersaleId: string): Promise<Aftersale> =>
-    required(readAftersale)(await httpClient.get(`${families.aftersales}/getDetail`, { aftersaleId }, quiet)),
+  async getAftersaleDetail(aftersaleId: string): Promise<Aftersale> {
+    const answer = await httpClient.get(`${families.aftersales}/getDetail`, { aftersaleId }, quiet)
+    const found = required(readAftersale)(answer)
+    if (!found.id) throw new TypeError('the answer holds no case')
+    return found
+  },
   handleAftersale: (body: { aftersaleId: string; action: 'CANCEL' | 'ESCALATE' }): Promise<unknown> =>
     httpClient.post(`${families.aftersales}/handle`, body, quiet),
   submitReturnShipment: (body: ReturnShipmentRequest): Promise<unknown> =>
