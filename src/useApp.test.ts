@@ -5,6 +5,7 @@ import { clearSession } from '@/base/login/clearSession'
 import type { AuthUserInfo } from '@/base/login/session'
 import { hideApp, launchApp, showApp } from '@/host/appLife'
 import type { HttpAnswer } from '@/host/http'
+import { coverScreen } from '@/host/screen'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { useCartStore } from '@/shared/cart/cartStore'
@@ -14,6 +15,7 @@ const userInfo: AuthUserInfo = { userId: '7', userType: 1, username: '' }
 const cart = { code: 0, data: { totalCount: 3, groups: [] } }
 
 let page: string
+let osName: string
 let modals: string[]
 let cartRequests: ((body: unknown) => void)[]
 let scope: EffectScope
@@ -23,6 +25,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   page = 'pages/home/index'
   modals = []
+  osName = ''
   cartRequests = []
   undo = replaceHost({
     storage: memoryStorage(),
@@ -30,10 +33,13 @@ beforeEach(() => {
     http: {
       request: ({ url }) =>
         new Promise<HttpAnswer>((resolve) => {
+          const data = { code: 0, data: { versionCode: 2, versionNo: '2', url: 'https://www.sandbox.test/a' } }
+          if (/version/i.test(url)) resolve({ statusCode: 200, data, header: {} })
           if (url.endsWith('/groupList')) cartRequests.push((data) => resolve({ statusCode: 200, data, header: {} }))
         }),
     },
     log: { log: () => {} },
+    system: { appVersion: () => ({ name: '1', code: 1 }), systemInfo: () => ({ osName }) as never },
     pages: { pages: () => [{ route: page, fullPath: page, query: {}, title: '' }] },
     ui: {
       modal: async (o) => {
@@ -101,6 +107,21 @@ it.each([
   await pass(0)
   expect(useUserStore().token).toBe('')
   expect(modals).toEqual(prompts)
+})
+
+it('offers an update once, however often the buyer returns while something else has the screen', async () => {
+  osName = 'android'
+  const uncover = coverScreen()
+  for (let i = 0; i < 3; i++) {
+    showApp()
+    await pass(2000)
+  }
+  expect(modals).toEqual([])
+  uncover()
+  await pass(2000)
+  showApp()
+  await pass(2000)
+  expect(modals).toEqual(['发现新版本 v2'])
 })
 
 it('notices a login that follows one nobody saw run out', async () => {

@@ -7,6 +7,7 @@ import {
   trackAppHideStep,
   trackAppShowStep,
 } from '@/analytics'
+import { oneAtATime } from '@/base/lateAnswers'
 import { clearSession } from '@/base/login/clearSession'
 import { guardPageAccess } from '@/base/login/loginGuard'
 import { getSessionProblem, loginNumber } from '@/base/login/session'
@@ -66,15 +67,17 @@ export function useApp(): void {
     }
   }
 
-  async function offerUpdate(): Promise<void> {
+  /** One at a time: the buyer may return often while something else has the screen, and is asked once. */
+  const offerUpdate = oneAtATime(async () => {
     try {
       if (!(await checkForUpdate()) || !shouldAutoOpen()) return
       const leaveScreen = await takeTurn()
-      await promptUpdate().finally(leaveScreen)
+      // meanwhile he may have answered on the settings page
+      await (shouldAutoOpen() ? promptUpdate() : Promise.resolve()).finally(leaveScreen)
     } catch (failure) {
       log('warn', '[AppUpdate] 前台版本检查失败:', failure)
     }
-  }
+  })
 
   onAppLaunch((options) => {
     startAnalyticsConfigPolling()

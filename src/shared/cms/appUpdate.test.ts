@@ -110,6 +110,15 @@ test('a forced update leaves no way around it, and says when its address does no
   ])
   expect([shouldAutoOpen(), phone.content.size]).toEqual([true, 0])
 
+  offer = { ...offer, url: ' ' }
+  await checkForUpdate(true)
+  choices = ['confirm']
+  await promptUpdate()
+  expect(asked.splice(3)).toEqual([
+    ['版本过低，请立即更新', '修复支付', false],
+    ['更新失败', '更新地址为空', true], // no try can help
+  ])
+
   offer = { ...offer, url: 'https://www.sandbox.test/app.apk' }
   await checkForUpdate(true)
   choices = ['confirm']

@@ -104,7 +104,7 @@ async function update(): Promise<void> {
         title: '更新失败',
         content: errorMessageOr(failure, '更新失败，请重试'),
         cancelText: '稍后再试',
-        showCancel: !isForceUpdate.value,
+        showCancel: !isForceUpdate.value || !updateInfo.value?.url.trim(), // another try needs an address
         confirmText: '重新下载',
       })
       isWanted = answer.confirm
