@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef, watch } from 'vue'
+import { copyText } from '@/base/copyText'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { UnansweredError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
-import { setClipboard } from '@/host/device'
 import { log } from '@/host/log'
 import { onPageReady, onPageShow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
@@ -66,9 +66,7 @@ export function useTeamInvite() {
   })
 
   async function copyCode(): Promise<void> {
-    if (!code.value) return
-    await setClipboard(code.value)
-    toast({ title: '邀请码已复制', icon: 'success' })
+    if (code.value) await copyText(code.value, '邀请码已复制')
   }
 
   /** Locked from the tap on. */

@@ -1,5 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
+import { copyText } from '@/base/copyText'
 import { formatFullAddress } from '@/base/format'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
@@ -7,7 +8,6 @@ import { quiet, type RequestOptions } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { HOME_ADDRESS_FOR_SELECT_KEY, ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
-import { setClipboard } from '@/host/device'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow, onPageUnload, openerChannel, pages } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
@@ -178,17 +178,8 @@ export function useAddress() {
     }
   }
 
-  /** True when the text is on the clipboard. */
-  async function handleCopy(address: Address): Promise<boolean> {
-    try {
-      await setClipboard(`${address.receiverName} ${address.receiverPhone}\n${formatFullAddress(address)}`)
-      toast({ title: '复制成功', icon: 'success' })
-      return true
-    } catch (failure) {
-      fail('复制失败', '复制地址', failure)
-      return false
-    }
-  }
+  const handleCopy = (address: Address): Promise<boolean> =>
+    copyText(`${address.receiverName} ${address.receiverPhone}\n${formatFullAddress(address)}`)
 
   return {
     addressList,
