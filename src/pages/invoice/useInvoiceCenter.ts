@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
+import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { onPageShow } from '@/host/pages'
 import { INVOICE_CENTER_TABS, INVOICE_STATUS_TABS, type InvoiceCenterTab } from '@/shared/invoice/invoiceRules'
 import { findInvoicePage, type InvoiceApplication } from '@/shared/invoice/invoices'
@@ -26,7 +27,10 @@ function useApplications(invoiceStatus: number) {
 
   async function load(pagesAgain = pages.refresh): Promise<void> {
     await pagesAgain()
-    if (!pages.loading.value && !pages.error.value) hasLoaded.value = true
+    const failure = pages.error.value
+    if (pages.loading.value) return
+    if (!failure) hasLoaded.value = true
+    else if (pages.list.value.length) showFailure(failure, errorMessageOf(failure, '获取发票列表失败')) // else the page tells
   }
 
   return {
@@ -36,7 +40,7 @@ function useApplications(invoiceStatus: number) {
     hasLoaded,
     refresh: () => load(),
     renew: () => load(pages.renew),
-    loadCount: () => ask(1, 1).catch(() => {}), // the request has told of its failure
+    loadCount: () => ask(1, 1).catch(() => {}), // a tab without its number says enough
     search(words: string): Promise<void> {
       keyword.value = words
       pages.reset() // what another search has found, or is still to find, doesn't count

@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { quiet } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
@@ -35,7 +34,7 @@ export function useInvoiceTitleEdit() {
   const page = useOwnPage()
   const newTitle = useWish<InvoiceTitleRequest, InvoiceTitle>({
     send: async (body) => void (await addInvoiceTitle(body)),
-    list: () => listInvoiceTitles(quiet),
+    list: listInvoiceTitles,
     idOf: ({ invoiceId }) => invoiceId,
     holds: isSameTitle,
     correct: ({ invoiceId }, body) => update(invoiceId, body),
@@ -83,7 +82,7 @@ export function useInvoiceTitleEdit() {
       to: JSON.stringify(body),
       send: () => updateInvoiceTitle({ invoiceId, ...body }),
       async isDone() {
-        const titles = await listInvoiceTitles(quiet)
+        const titles = await listInvoiceTitles()
         return titles.some((one) => one.invoiceId === invoiceId && isSameTitle(one, body))
       },
     })

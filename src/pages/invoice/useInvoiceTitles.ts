@@ -2,7 +2,6 @@ import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { quiet } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
@@ -35,6 +34,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
       log('error', '[InvoiceTitles] 获取发票抬头失败:', failure)
       if (!isNewest()) return
       loadFailure.value = failure
+      if (titles.value.length) showFailure(failure, errorMessageOf(failure, '获取发票抬头失败')) // else the page itself tells
       hasLoaded.value = titles.value.length > 0 // an empty list may have got its first title since
     } finally {
       if (isNewest()) loading.value = false
@@ -71,7 +71,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
         of: `invoice title ${invoiceId}`,
         to: 'deleted',
         send: () => deleteInvoiceTitle(invoiceId),
-        isDone: async () => !(await listInvoiceTitles(quiet)).some((one) => one.invoiceId === invoiceId),
+        isDone: async () => !(await listInvoiceTitles()).some((one) => one.invoiceId === invoiceId),
       })
       titles.value = titles.value.filter((one) => one.invoiceId !== invoiceId)
       toast({ title: '已删除', icon: 'success' })

@@ -16,17 +16,17 @@ export function useAdditionalReview() {
   let orderItemId = ''
   const reviewDetail = shallowRef<ReviewDetail>()
   const loading = ref(false)
-  const hasFailed = ref(false)
+  const loadFailure = shallowRef<unknown>()
 
   async function fetchReviewDetail(): Promise<void> {
     if (!orderItemId) return toast({ title: '评价商品信息缺失' })
     loading.value = true
-    hasFailed.value = false
+    loadFailure.value = undefined
     try {
       reviewDetail.value = await getReviewDetail(orderItemId)
     } catch (failure) {
       log('error', '[AdditionalReview] 获取评价详情失败:', failure)
-      hasFailed.value = true
+      loadFailure.value = failure
     } finally {
       loading.value = false
     }
@@ -63,7 +63,7 @@ export function useAdditionalReview() {
     form,
     pictures,
     loading,
-    hasFailed,
+    loadFailure,
     fetchReviewDetail,
     reviewDetail,
     /** what the earlier review was about */

@@ -1,6 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
+import { quiet } from '@/base/request/request'
+import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { useOrderDataAge } from '@/shared/order/orderData'
@@ -31,14 +33,16 @@ export function useReviewProductSelection() {
     const setAge = startLoading()
     loading.value = true
     try {
-      const answer = await orderApi.getBuyerOrderDetail(ids)
+      const answer = await orderApi.getBuyerOrderDetail(ids, quiet)
       if (!isNewest()) return
       orderDetail.value = answer
       setAge()
       loadFailure.value = undefined
     } catch (failure) {
       log('error', '[ReviewSelection] 获取订单商品失败:', failure)
-      if (isNewest()) loadFailure.value = failure
+      if (!isNewest()) return
+      loadFailure.value = failure
+      if (orderDetail.value) showFailure(failure, errorMessageOf(failure, '获取订单商品失败')) // else the page itself tells
     } finally {
       if (isNewest()) loading.value = false
     }

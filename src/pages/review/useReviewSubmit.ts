@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { quiet } from '@/base/request/request'
 import { showNotice } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
@@ -34,7 +35,7 @@ export function useReviewSubmit() {
     loading.value = true
     hasFailed.value = false
     try {
-      order.value = await orderApi.getBuyerOrderDetail({ orderId, subOrderId })
+      order.value = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, quiet)
       const item = order.value.items.find(({ id }) => id === orderItemId)
       if (item) product.value = toReviewOrderItem(item)
       else showNotice('获取评价商品失败', '订单中未找到该商品')

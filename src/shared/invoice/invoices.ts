@@ -13,7 +13,7 @@ import {
   type Read,
   type Reader,
 } from '@/base/records'
-import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
+import { httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 import { readOrder } from '@/shared/order/orders'
 
@@ -115,14 +115,14 @@ export interface InvoiceApplyRequest {
 const readDetail = record({ application: orNull(readApplication), order: orNull(readOrder) })
 export type InvoiceDetail = Read<typeof readDetail>
 
-// What the buyer sends is quiet: while nobody knows whether it arrived, the caller looks before it speaks of a failure.
+// All quiet: the page tells of a load that failed, and of what the buyer sends nobody knows yet whether it arrived.
 
-export async function listInvoiceTitles(options?: RequestOptions): Promise<InvoiceTitle[]> {
-  return list(readTitle)(await httpClient.get(`${families.invoiceTitles}/list`, undefined, options))
+export async function listInvoiceTitles(): Promise<InvoiceTitle[]> {
+  return list(readTitle)(await httpClient.get(`${families.invoiceTitles}/list`, undefined, quiet))
 }
 
 export async function getInvoiceTitle(invoiceId: string): Promise<InvoiceTitle> {
-  return required(readTitle)(await httpClient.get(`${families.invoiceTitles}/getById`, { invoiceId }))
+  return required(readTitle)(await httpClient.get(`${families.invoiceTitles}/getById`, { invoiceId }, quiet))
 }
 
 export function addInvoiceTitle(body: InvoiceTitleRequest): Promise<unknown> {
@@ -142,12 +142,12 @@ export async function findInvoicePage(
   query: PageQuery & { invoiceStatus?: number; keyword?: string },
 ): Promise<PageResult<InvoiceApplication>> {
   const body = { ...query, keyword: query.keyword || undefined }
-  const answer = await httpClient.post<object | null>(`${families.invoice}/findByPage`, body)
+  const answer = await httpClient.post<object | null>(`${families.invoice}/findByPage`, body, quiet)
   return readCountedPage(answer, query, readApplication)
 }
 
 export async function getInvoiceSetting(subOrderId: string): Promise<InvoiceSetting> {
-  return required(readSetting)(await httpClient.get(`${families.invoice}/setting`, { subOrderId }))
+  return required(readSetting)(await httpClient.get(`${families.invoice}/setting`, { subOrderId }, quiet))
 }
 
 export async function submitInvoiceApplication(body: InvoiceApplyRequest): Promise<{ id: string }> {
@@ -159,15 +159,11 @@ export function cancelInvoice(body: { subOrderId: string; cancelReason: string }
 }
 
 /** Without an application's id: the newest one of the order. */
-export async function getInvoiceDetail(
-  subOrderId: string,
-  invoiceId?: string,
-  options?: RequestOptions,
-): Promise<InvoiceDetail> {
+export async function getInvoiceDetail(subOrderId: string, invoiceId?: string): Promise<InvoiceDetail> {
   const query = { subOrderId, invoice_id: invoiceId || undefined }
-  return required(readDetail)(await httpClient.get(`${families.invoice}/detail`, query, options))
+  return required(readDetail)(await httpClient.get(`${families.invoice}/detail`, query, quiet))
 }
 
 export function sendInvoiceEmail(body: { subOrderId: string; email: string }): Promise<unknown> {
-  return httpClient.post(`${families.invoice}/sendEmail`, body)
+  return httpClient.post(`${families.invoice}/sendEmail`, body, quiet)
 }

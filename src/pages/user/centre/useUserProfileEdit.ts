@@ -15,6 +15,7 @@ import { errorMessageOf, showError, showFailure } from '@/base/request/showError
 import { useDraft } from '@/components/forms/useDraft'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
+import { imageInfo } from '@/host/media'
 import { onPageLoad } from '@/host/pages'
 import { loading, modal, pickDate, pickOne, toast } from '@/host/ui'
 import { getBuyerProfileContext, updateBuyerProfile, type ProfileUpdateRequest } from '@/shared/account/profile'
@@ -66,7 +67,7 @@ export function useUserProfileEdit() {
   let isKnown = false
   const fetchProfileContext = oneAtATime(async () => {
     try {
-      const context = await getBuyerProfileContext()
+      const context = await getBuyerProfileContext(quiet)
       isKnown = true
       takeAnswer(editable(context))
       phone.value = context.phone
@@ -84,6 +85,9 @@ export function useUserProfileEdit() {
   async function uploadAvatar(path: string, name?: string) {
     const hideLoading = loading('上传中...', { mask: true })
     try {
+      await imageInfo(path).catch(() => {
+        throw new Error('头像上传失败') // no picture, whatever its name says
+      })
       form.value.avatar = (await uploadApi.uploadBuyerAvatar(path, name)).objectKey
       avatarLoadFailed.value = false
     } catch (failure) {
