@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { openDocument } from './files'
+import { fileTypeOf, openDocument } from './files'
 import { addBlob } from './localFiles'
 
 afterEach(() => vi.restoreAllMocks())
@@ -26,4 +26,13 @@ test('a document opens beside the app, and never as a part of it', async () => {
   await openDocument({ path: addBlob(page, '发票'), fileType: 'pdf' })
   expect(saved).toEqual(['清单.html', '发票.pdf'])
   await expect(openDocument({ path: 'gone.pdf' })).rejects.toMatchObject({ errMsg: 'openDocument:fail no such file' })
+})
+
+test.each([
+  ['as it was served', '...', 'application/pdf; charset=binary', 'pdf'],
+  ['as a picture', '...', 'image/jpeg', 'jpg'],
+  ['by a phone that has kept no type', '%PDF-1.7', '', 'pdf'],
+  ['not at all', '{}', 'application/json', ''],
+])('a file is known %s', async (_, content, type, extension) => {
+  expect(await fileTypeOf(addBlob(new Blob([content], { type }), 'get'))).toBe(extension)
 })

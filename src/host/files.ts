@@ -16,6 +16,26 @@ export const fileExists = seam(
 
 export const removeFile = seam('files.removeFile', async (path: LocalPath): Promise<void> => dropFile(path))
 
+const extensions: Record<string, string> = {
+  'application/pdf': 'pdf',
+  'image/png': 'png',
+  'image/jpeg': 'jpg',
+  'image/gif': 'gif',
+  'image/webp': 'webp',
+  'image/bmp': 'bmp',
+}
+
+/**
+ * The extension that a document or picture should have, by the type that it was served with; "" for other files. Phones
+ * don't keep that type, so there a PDF is known by its first letters.
+ */
+export const fileTypeOf = seam('files.fileTypeOf', async (path: LocalPath): Promise<string> => {
+  const blob = await findFile(path)?.blob()
+  if (!blob) return ''
+  const served = extensions[blob.type.replace(/;.*/s, '').trim().toLowerCase()]
+  return served ?? ((await blob.slice(0, 5).text()) === '%PDF-' ? 'pdf' : '')
+})
+
 /** A browser's way to keep a file. */
 export function saveDownload(path: LocalPath, name = fileName(path)): void {
   Object.assign(document.createElement('a'), { href: localSrc(path), download: name }).click()
@@ -44,7 +64,7 @@ function openInBrowser(path: LocalPath, blob: Blob, name: string): void {
 
 /**
  * Shows a document in the phone's viewer, whose own menu shares and saves it. `fileType`, such as "pdf", is for files
- * whose name doesn't tell. Rejects when no viewer takes the file.
+ * whose name says nothing, or something else. Rejects when no viewer takes the file.
  */
 export const openDocument = seam(
   'files.openDocument',
@@ -52,7 +72,8 @@ export const openDocument = seam(
     try {
       const blob = await findFile(path)?.blob()
       if (!blob) throw new Error('no such file')
-      const name = fileType && !/\.\w+$/.test(path) ? `${fileName(path)}.${fileType}` : fileName(path)
+      const isNamed = !fileType || path.toLowerCase().endsWith(`.${fileType.toLowerCase()}`)
+      const name = isNamed ? fileName(path) : `${fileName(path)}.${fileType}`
       if (Capacitor.isNativePlatform()) await openOnPhone(blob, name)
       else openInBrowser(path, blob, name)
     } catch (failure) {

@@ -3,12 +3,11 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
-import { quiet } from '@/base/request/request'
 import { sendSingle } from '@/base/request/sendSingle'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
-import { onPageLoad } from '@/host/pages'
+import { onPageLoad, openerChannel } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { textOrDash } from '@/shared/invoice/invoiceRules'
 import {
@@ -37,13 +36,14 @@ type Content = Pick<InvoiceApplicationForm, 'invoiceContentCode' | 'invoiceConte
 
 /** An order has one application at a time; a closed one makes room for the next. */
 async function findOpenApplication(subOrderId: string): Promise<InvoiceApplication | undefined> {
-  const { application } = await getInvoiceDetail(subOrderId, undefined, quiet)
+  const { application } = await getInvoiceDetail(subOrderId)
   return application && application.invoiceStatus !== 4 ? application : undefined
 }
 
 /** Asks for the invoice of one shop's part of an order. */
 export function useInvoiceApply() {
   const { leaveAfter } = useOwnPage()
+  const opener = openerChannel()
   const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyApplicationForm)
   const subOrderId = ref('')
   const setting = shallowRef<InvoiceSetting>()
@@ -113,6 +113,7 @@ export function useInvoiceApply() {
       })
       endDraft()
       notifyOrderDataChanged()
+      opener?.emit('invoiceApplied') // the buyer may be back there already
       invalidatePageRefresh(USER_PAGE)
       leaveAfter(0, () => {
         if (isMine) {

@@ -3,17 +3,17 @@ import { newestWins } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { quiet, UnansweredError } from '@/base/request/request'
+import { UnansweredError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { isEmail } from '@/base/validation'
-import { openDocument } from '@/host/files'
+import { fileTypeOf, openDocument } from '@/host/files'
 import { download } from '@/host/http'
 import { log } from '@/host/log'
 import { previewImage } from '@/host/media'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { actionSheet, loading as showLoading, toast } from '@/host/ui'
-import { canApplyInvoice, textOrDash, type InvoiceFile } from '@/shared/invoice/invoiceRules'
+import { canApplyInvoice, isPicture, textOrDash, type InvoiceFile } from '@/shared/invoice/invoiceRules'
 import { cancelInvoice, getInvoiceDetail, sendInvoiceEmail, type InvoiceDetail } from '@/shared/invoice/invoices'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import { parseInvoiceFiles } from './invoiceFiles'
@@ -51,7 +51,9 @@ export function useInvoiceDetail() {
       loadFailure.value = undefined
     } catch (failure) {
       log('error', '[InvoiceDetail] 获取发票详情失败:', failure)
-      if (isNewest()) loadFailure.value = failure
+      if (!isNewest()) return
+      loadFailure.value = failure
+      if (detail.value) showFailure(failure, errorMessageOf(failure, '获取发票详情失败')) // else the page itself tells
     } finally {
       if (isNewest()) loading.value = false
     }
@@ -86,7 +88,7 @@ export function useInvoiceDetail() {
         to: 'cancelled',
         send: () => cancelInvoice({ subOrderId: subOrderId.value, cancelReason }),
         async isDone() {
-          const { application: held } = await getInvoiceDetail(subOrderId.value, id, quiet)
+          const { application: held } = await getInvoiceDetail(subOrderId.value, id)
           return held?.invoiceStatus === 4
         },
       })
@@ -118,7 +120,7 @@ export function useInvoiceDetail() {
       emailModalVisible.value = false
       toast({ title: '邮件发送成功', icon: 'success' })
     } catch (failure) {
-      log('error', '[InvoiceDetail] 发送发票邮件失败:', failure)
+      fail('发送发票邮件', '邮件发送失败', failure)
     } finally {
       operating.value = false
     }
@@ -134,7 +136,10 @@ export function useInvoiceDetail() {
     try {
       const { statusCode, path } = await download({ url })
       if (statusCode !== 200) throw new Error(`status ${statusCode}`)
-      if (isOnTop()) await openDocument({ path }).catch(() => toast({ title: '暂不支持预览该文件' }))
+      const fileType = await fileTypeOf(path)
+      if (!isOnTop()) return
+      const opening = isPicture(fileType) ? previewImage({ urls: [path] }) : openDocument({ path, fileType })
+      await opening.catch(() => toast({ title: '暂不支持预览该文件' }))
     } catch (failure) {
       log('error', '[InvoiceDetail] 下载发票失败:', failure)
       toast({ title: '文件下载失败' })
@@ -180,7 +185,8 @@ export function useInvoiceDetail() {
       emailModalVisible.value = true
     },
     handleCloseEmail(): void {
-      if (!operating.value) emailModalVisible.value = false
+      if (operating.value) toast({ title: '发送中...' })
+      else emailModalVisible.value = false
     },
     handleSendEmail,
 

@@ -1,5 +1,4 @@
 import { resolveCatalogImageUrl } from '@/base/media/cdn'
-import { fileExtensionOf } from '@/base/media/fileNames'
 import type { InvoiceType } from './invoices'
 
 /** Where the server sent no text of its own. */
@@ -55,8 +54,13 @@ export interface InvoiceFile {
   type: 'image' | 'document'
 }
 
+/** A file's extension, without its dot. */
+export const isPicture = (extension: string): boolean => /^(png|jpe?g|gif|webp|bmp)$/i.test(extension)
+
+/** Files also come from addresses like "/download?file=a.png": what ends in any part of the address counts. */
 export function invoiceFileType(url: string): InvoiceFile['type'] {
-  return ['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp'].includes(fileExtensionOf(url)) ? 'image' : 'document'
+  const endings = url.split(/[?#]/).map((part) => /\.(\w+)$/.exec(part)?.[1] ?? '')
+  return endings.some(isPicture) ? 'image' : 'document'
 }
 
 export function toInvoiceFile(path: string, index: number, name?: string): InvoiceFile {

@@ -193,7 +193,12 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     refund: (order) => applyForAftersale(order, 'REFUND_ONLY'),
     afterSale: (order) => applyForAftersale(order, 'RETURN_REFUND'),
     logistics: ({ orderId, subOrderId }) => openPage('/pages/order/logistics', { orderId, subOrderId }),
-    applyInvoice: ({ orderId, subOrderId }) => openPage('/pages/invoice/apply', { orderId, subOrderId }),
+    applyInvoice: ({ orderId, subOrderId }) =>
+      openPage(
+        '/pages/invoice/apply',
+        { orderId, subOrderId },
+        { invoiceApplied: () => void reload({ orderId, subOrderId }) },
+      ),
     viewInvoice: ({ subOrderId }) => openPage('/pages/invoice/detail', { subOrderId }),
   }
 
