@@ -9,6 +9,9 @@ export function isEmail(text: string | null | undefined): boolean {
 
 export const isSmsCode = (text: string): boolean => /^\d{6}$/.test(text)
 
+/** A code copied from a message may come with a blank in its middle. */
+export const toSmsCode = (text: string): string => text.replace(/\D/g, '').slice(0, 6)
+
 /** A number copied from the contacts comes with blanks, dashes and the country's code. */
 export const toPhoneDigits = (text: string): string =>
   text

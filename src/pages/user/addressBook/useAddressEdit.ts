@@ -130,6 +130,7 @@ export function useAddressEdit() {
     )
 
   async function applyLocationPick({ name, longitude, latitude }: LocationPick) {
+    if (!Number.isFinite(longitude) || !Number.isFinite(latitude)) return toast({ title: '未获取到有效的位置坐标' })
     const place = await reverseGeocode(longitude, latitude)
     if (!place) return toast({ title: reverseGeocodeError.value || '地址解析失败，请重新选择' })
     const { province, city, district } = place
