@@ -66,6 +66,21 @@ test('a list that has grown and still ends in sight asks for more', async () => 
   expect(end).toHaveBeenCalledTimes(2)
 })
 
+test('a shorter list in the place of another one tells of its own end', async () => {
+  const end = vi.fn()
+  const { state, scroll } = draw({ onEnd: end, rows: 10 })
+  await scroll(5000)
+  expect(end).toHaveBeenCalledTimes(1)
+  state.content = 0
+  state.props = { onEnd: end, rows: 0 }
+  await nextTick()
+  state.content = 300
+  state.props = { onEnd: end, rows: 6 }
+  await nextTick()
+  await scroll(5000)
+  expect(end).toHaveBeenCalledTimes(2)
+})
+
 test('a bound offset moves it only when the value changes', async () => {
   const { state, area, scroll } = draw({ top: 1 })
   expect(area.scrollTop).toBe(1)

@@ -189,6 +189,10 @@ test('a shop search pages on with the words that were searched for, and says whe
   expect(search.list.value.map(({ id }) => id)).toEqual(['黄油', '黄油n'])
 
   answer = () => Promise.reject(new Error('down'))
+  for (const words of ['面粉', '黄油']) {
+    await search.search(words)
+    expect(search.hasFailed.value).toBe(true) // also for words whose rows have gone meanwhile
+  }
   await search.search('面粉')
   await search.loadMore() // the old words' rows are still held
   expect(search.hasFailed.value).toBe(true)

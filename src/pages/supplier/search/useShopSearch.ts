@@ -44,7 +44,10 @@ export function useShopSearch() {
   /** The old rows stay until the new ones are there, or until it is clear that none will come. */
   async function search(words: string): Promise<void> {
     const isNewest = searches.start()
-    if (hasFailed.value) results.reset()
+    if (hasFailed.value) {
+      results.reset()
+      shownFor.value = undefined
+    }
     keyword.value = words
     searched.value = words
     isSearching.value = true

@@ -50,7 +50,7 @@ const places: Place[] = [
     calls: 'GET apis/product/buyer/listing',
     ways: /^(全部|[^ ]{3,5})$/,
     chosen: '.category.chosen, .sub[aria-pressed=true]',
-    goods: (chosen) => inNamed(onSale(), chosen),
+    goods: (chosen) => (chosen[0] === '全部' ? ofShop() : inNamed(ofShop(), chosen)),
   },
   {
     page: 'category-products',
