@@ -100,3 +100,34 @@ test('two phones set one budget, and rename and picture one book', async () => {
   const { bookName, bookIcon } = db.ledger.books.get(id) ?? {}
   expect([bookName, bookIcon]).toEqual(['新名字', expect.stringMatching(/./)])
 })
+
+test("a team's bill goes into the team's book over an ended login, and onto a home that is in sight before it is saved", async () => {
+  const { page, buyer, open, control } = await openBook('pages/assistant/index')
+  const id = db.names['book.admin'] ?? ''
+  await page.evaluate((book) => localStorage.setItem('assistant_selected_book_id', JSON.stringify(book)), id)
+  await open('/pages/assistant/index')
+  await page.getByText('幸福烘焙店').waitFor()
+  await tap(page, '记一笔')
+  for (const text of ['鸡蛋', '7', '7', '.', '7']) await tap(page, text)
+  control('login.expire')
+  await tap(page, '完成')
+  await page.getByText('重新登录', { exact: true }).tap()
+  await logIn(page, buyer.phone)
+  await page.getByText('当前记入幸福烘焙店').waitFor()
+  control('net.fail', { match: 'POST apis/ledger/buyer/bill/add', as: 'slow', times: 1, ms: 2500 })
+  await tap(page, '完成')
+  await page.goBack()
+  await page.getByText('近期账目').waitFor()
+  const row = page.locator('.ledger-bill-row').getByText('77.7')
+  expect(await row.count()).toBe(0)
+  await row.waitFor()
+  expect(db.ledger.bills.filter(({ amount }) => amount === 7770).map(({ bookId }) => bookId)).toEqual([id])
+
+  // a partner deletes it, and this phone looks for it
+  const [bill] = db.ledger.bills.filter(({ amount }) => amount === 7770)
+  db.ledger.bills = db.ledger.bills.filter((one) => one !== bill)
+  await row.click()
+  await page.getByText('账单不存在').waitFor()
+  await page.goBack()
+  await row.waitFor({ state: 'detached' })
+})

@@ -98,7 +98,7 @@ test('a partner joins by QR code, sees what he may, and nothing once he is out',
   await partner.locator('.ledger-bill-row').first().waitFor()
 
   db.ledger.members = db.ledger.members.filter((one) => one.bookId !== id || one.userId !== buyerId)
-  await pullDown(partner)
+  await tap(partner, '明细')
   await partner.getByText('我的个人账本').waitFor()
   await partner.getByText('还没有记账记录').waitFor()
   const left = await partner.evaluate(() => document.body.innerText + JSON.stringify({ ...localStorage }))

@@ -51,7 +51,7 @@ export function useLedger() {
   const lookForBook = oneAtATime(async () => {
     const id = books.bookId.value
     try {
-      await books.loadBooks(true)
+      await books.ensureBook(true)
       if (id !== books.bookId.value) await loadAll()
     } catch (failure) {
       log('error', '[assistant] 账本列表加载失败:', failure)

@@ -10,7 +10,8 @@ import type { BadDay, Story } from '../runChaos'
 /**
  * Two partners write into one book, and now and then into their own ones, on phones and a network that do their worst.
  * Each bill has an amount of its own, so that the books tell in the end whether one is missing, stands twice or in the
- * wrong book. After a pull on both phones each must show the sums that the server has.
+ * wrong book. After a pull on both phones each must show the sums that the server has for the month that it is there: the
+ * phones keep the time of different zones, and for some a month ends while they write.
  */
 
 const CALLS = [
@@ -27,6 +28,10 @@ const CALLS = [
 
 const TEAM = '合伙账本'
 const OWN = '我的个人账本'
+
+const ZONES = ['Asia/Shanghai', 'Asia/Tokyo', 'Europe/London']
+/** ms of the phones' hurried time that are left of the month when the writing begins */
+const MONTH_LEFT = 20_000
 
 interface Partner {
   name: string
@@ -78,6 +83,22 @@ function fillBook({ id: bookId }: Book, writers: readonly string[], wanted: Set<
   }
 }
 
+const monthOn = (page: Page): Promise<string> =>
+  page.evaluate(() => {
+    const today = new Date(Date.now())
+    return `${today.getFullYear()}-${String(today.getMonth() + 1).padStart(2, '0')}`
+  })
+
+/** Both phones go back to the last moments of the month before, as the first one counts it. */
+async function endMonthSoon(pages: readonly Page[]): Promise<void> {
+  const ahead = await pages[0]?.evaluate((left) => {
+    const today = new Date(Date.now())
+    return new Date(today.getFullYear(), today.getMonth()).getTime() - left - today.getTime()
+  }, MONTH_LEFT)
+  for (const page of pages)
+    await page.evaluate((detail) => window.dispatchEvent(new CustomEvent('chaos:clock', { detail })), ahead)
+}
+
 async function openBook(day: BadDay): Promise<Bookkeeping> {
   const { sandbox, url } = day
   const buyers = [1, 2].map(() => {
@@ -97,9 +118,17 @@ async function openBook(day: BadDay): Promise<Bookkeeping> {
 
   const pages = [day.page, await day.openPhone()]
   for (const [i, page] of pages.entries()) {
+    const timezoneId = day.luck.pick(ZONES) ?? ''
+    const phone = await page.context().newCDPSession(page)
+    await phone.send('Emulation.setTimezoneOverride', { timezoneId })
+    day.story.push(`phone ${i + 1} is in ${timezoneId}`)
     await logInOn(page, buyers[i] ?? owner)
     await page.evaluate((id) => localStorage.setItem('assistant_selected_book_id', JSON.stringify(id)), book.id)
     await page.goto(`${url}pages/assistant/index`)
+  }
+  if (day.luck.chance(0.5)) {
+    day.story.push('the month ends')
+    await endMonthSoon(pages)
   }
   const partners = pages.map((page, i) => ({
     name: i ? 'partner' : 'owner',
@@ -186,6 +215,7 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
       wanted.add(partner.entry)
       say(`writes ${partner.entry}${shown ? ` instead of ${shown}` : ''}`)
       await typeAmount(partner, partner.entry)
+      if (!page.url().includes('assistant/record')) takeBack(keeping, partner)
       return
     }
     const taps = 1 + upTo(1)
@@ -202,6 +232,14 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
   else if (chance(0.3)) await changeBill(partner, say)
   else if (chance(0.3)) await deleteBill(keeping, partner)
   else await tapOn(page, '记一笔', 1)
+}
+
+/** The page was closing while he typed: what he had saved there stands. */
+function takeBack({ wanted, story }: Bookkeeping, partner: Partner): void {
+  const { entry = 0, saved, replaced, name } = partner
+  wanted.delete(entry)
+  if (saved !== undefined && replaced.at(-1) === saved) wanted.add(saved)
+  story.push(`${name}: was too late with ${entry}`)
 }
 
 async function save({ places, book }: Bookkeeping, partner: Partner, taps: number): Promise<void> {
@@ -293,8 +331,7 @@ async function pull(page: Page): Promise<void> {
 
 const billsOf = (id: string) => db.ledger.bills.filter((bill) => bill.bookId === id)
 
-function serverSums({ id }: Book) {
-  const month = time().slice(0, 7)
+function serverSums({ id }: Book, month: string) {
   const bills = billsOf(id).filter((bill) => bill.billDate.startsWith(month))
   const days = new Map<string, number>()
   for (const { billDate, amount } of bills) days.set(billDate, (days.get(billDate) ?? 0) + amount)
@@ -377,7 +414,7 @@ async function compare({ partners, book, wanted, places, doubtful }: Bookkeeping
     for (let i = 0; i < 40 && (await logsIn(partner, await look(page))); i++) await page.waitForTimeout(60)
     await pull(page)
     const isTeam = (await textOf(page)).includes(TEAM)
-    const { month, days } = serverSums(isTeam ? book : own)
+    const { month, days } = serverSums(isTeam ? book : own, await monthOn(page))
     let shown = await phoneSums(page)
     const isRight = () => shown.month === month && String(shown.days) === String(days)
     for (let look = 0; look < 20 && !isRight(); look++) {
