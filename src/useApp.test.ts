@@ -87,6 +87,19 @@ it('loads the cart after a login and once for each return', async () => {
   expect(cartRequests).toHaveLength(2)
 })
 
+it("notices a return after the phone's clock was set back", async () => {
+  logIn('t')
+  launchApp({ path: page, query: {} })
+  showApp()
+  await pass(2000)
+  const before = cartRequests.length
+  hideApp()
+  vi.setSystemTime(Date.now() - 3_600_000)
+  showApp()
+  await pass(2000)
+  expect(cartRequests).toHaveLength(before + 1)
+})
+
 it('keeps the cart empty when its answer comes after the logout', async () => {
   logIn('t')
   await pass(0)

@@ -14,7 +14,7 @@ import { getSessionProblem, loginNumber } from '@/base/login/session'
 import { ensureCdnDomains } from '@/base/media/qiniuDomains'
 import { recentTabSwitchTarget } from '@/base/navigation/tabPages'
 import { getCurrentPageUrl, toPagePath } from '@/base/pagePath'
-import { after, nextTurn, now } from '@/host/clock'
+import { after, nextTurn, now, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { takeTurn } from '@/host/screen'
 import { onAppHide, onAppLaunch, onAppShow, type LaunchOptions } from '@/host/start'
@@ -92,7 +92,7 @@ export function useApp(): void {
     startAnalyticsConfigPolling()
     trackAppShowStep()
     capturePromoterFromLaunch(options)
-    if (now() - lastShowTime < FOREGROUND_WINDOW) return
+    if (timeSince(lastShowTime) < FOREGROUND_WINDOW) return
     lastShowTime = now()
     log('log', 'App Show')
     void resumePendingPayment()

@@ -53,6 +53,16 @@ test('one step for each return to the app, however often it is reported', async 
   expect(sources()).toEqual(['app_launch', 'app_show', 'app_show'])
 })
 
+test("pages are counted after the phone's clock was set back", async () => {
+  app.trackAppShowStep()
+  await phone.wait(1000)
+  app.trackAppHideStep()
+  vi.setSystemTime(Date.now() - 3_600_000)
+  app.trackAppShowStep()
+  await phone.wait(0)
+  expect(sources()).toEqual(['app_launch', 'app_show'])
+})
+
 test('a product remembers the page that led to it last', async () => {
   expect(app.productPageSource('7')).toBe('app_launch')
   await phone.open('/pages/search/result?keyword=%E9%BB%84%E6%B2%B9')

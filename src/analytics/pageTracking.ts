@@ -1,4 +1,4 @@
-import { nextTurn, now } from '@/host/clock'
+import { nextTurn, now, timeSince } from '@/host/clock'
 import { addInterceptor, decodeText, type NavigationKind } from '@/host/pages'
 import { analytics } from './analytics'
 import { toEventText, trackCommerceEvent } from './commerce'
@@ -71,7 +71,7 @@ export function installNavigationTracking(kind: NavigationKind): void {
 
 /** A phone may report one return to the app twice. */
 function isRepeatedStep(): boolean {
-  if (now() - lastLifecycleStep < LIFECYCLE_WINDOW) return true
+  if (timeSince(lastLifecycleStep) < LIFECYCLE_WINDOW) return true
   lastLifecycleStep = now()
   return false
 }

@@ -2,6 +2,15 @@ import { seam } from './seam'
 
 export const now = seam('clock.now', (): number => Date.now())
 
+/**
+ * ms since a moment that was noted by `now`. One that lies ahead was noted before the clock was set back: that is long
+ * ago, or whatever waits for it would wait until the clock has caught up.
+ */
+export function timeSince(moment: number): number {
+  const passed = now() - moment
+  return passed < 0 ? Infinity : passed
+}
+
 /** ms since some moment: no correction of the phone's clock makes it jump. It may stand still while the phone sleeps. */
 export const steadyNow = seam('clock.steadyNow', (): number => performance.now())
 

@@ -1,5 +1,5 @@
 import { toPagePath } from '@/base/pagePath'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 
 /** How long the server data of a page counts as fresh, in ms. */
 export const HOME_REFRESH_INTERVAL = 180_000
@@ -32,7 +32,7 @@ export function createPageRefreshGate(pagePath: string, interval: number) {
   return {
     shouldRefreshPage(): boolean {
       const { lastRefreshTime, changes, shown } = markOf(path)
-      return shown !== changes || now() - lastRefreshTime >= interval
+      return shown !== changes || timeSince(lastRefreshTime) >= interval
     },
     markPageRefreshed: () => void end(markOf(path).changes),
     /** For slow answers: take it before asking. What changes later is not in the answer, and the page loads again. */

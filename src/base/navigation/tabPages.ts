@@ -4,7 +4,7 @@ import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, isPublicPage, toPagePath, USER
 import { readStorage, writeStorage } from '@/base/storage'
 import { LAST_TAB_BAR_PATH_KEY, TAB_BAR_ENTRY_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 import { push, replace } from '@/host/pages'
 import { isPageStackFull, isWebviewLimitError, logFailure, replaceAfterFailure } from './router'
 
@@ -33,7 +33,7 @@ const RECENT_SWITCH = 1000
 let lastSwitch = { path: '', at: 0 }
 
 /** The tab page that a switch of the last second leads to, "" without one. */
-export const recentTabSwitchTarget = (): string => (now() - lastSwitch.at <= RECENT_SWITCH ? lastSwitch.path : '')
+export const recentTabSwitchTarget = (): string => (timeSince(lastSwitch.at) <= RECENT_SWITCH ? lastSwitch.path : '')
 
 /** False when the page needs a login first. The tab bar says that it was the tab bar. */
 export function switchTabPage(path: string, entry?: TabSwitch): boolean {

@@ -1,4 +1,4 @@
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 import { back, pages } from '@/host/pages'
 import { touchCount, touchPoint } from '@/host/system'
 
@@ -32,7 +32,7 @@ export function useSwipeBack({ onBack }: { onBack?: () => void } = {}) {
     const width = to.x - from.x
     const height = Math.abs(to.y - from.y)
     const isSwipe = width >= MIN_WIDTH && height <= MAX_HEIGHT && width / Math.max(height, 1) >= MIN_SLOPE
-    if (!isSwipe || now() - from.time > MAX_DURATION || now() - lastBack < PAUSE) return
+    if (!isSwipe || timeSince(from.time) > MAX_DURATION || timeSince(lastBack) < PAUSE) return
     lastBack = now()
     if (onBack) onBack()
     else if (pages().length > 1) void back({ duration: 250 }).catch(() => {})

@@ -2,7 +2,7 @@ import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
 import { showSettingsModal } from '@/base/permission'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { takeTurn } from '@/host/screen'
 import { authorisation } from '@/host/system'
@@ -68,7 +68,7 @@ export function useLocation() {
   async function getCurrentLocation(force = false): Promise<DeviceLocation | undefined> {
     const held = store.location
     const isNamed = held && (held.address || held.district || held.street)
-    return !force && isNamed && now() - held.timestamp < LOCATION_LIFE ? held : locate()
+    return !force && isNamed && timeSince(held.timestamp) < LOCATION_LIFE ? held : locate()
   }
 
   function clearLocation(): void {

@@ -11,7 +11,7 @@ import { HOME_PAGE, USER_PAGE } from '@/base/pagePath'
 import { UnansweredError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { showError, showFailure } from '@/base/request/showError'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 import { previewImage } from '@/host/media'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
@@ -192,10 +192,10 @@ export function useAftersaleDetail() {
     displayAmount: computed(() => (detail.value ? aftersaleAmountText(detail.value) : '')),
     copyText: (text: string) => void (text && copyText(text)),
     renewEvidence(): void {
-      if (!loading.value && now() - loadedAt > EVIDENCE_PATIENCE) void fetchDetail()
+      if (!loading.value && timeSince(loadedAt) > EVIDENCE_PATIENCE) void fetchDetail()
     },
     async previewEvidence(index: number): Promise<void> {
-      if (now() - loadedAt > EVIDENCE_LIFE) await fetchDetail()
+      if (timeSince(loadedAt) > EVIDENCE_LIFE) await fetchDetail()
       const urls = evidenceImages.value
       if (urls[index] && page.isOnTop()) await previewImage({ urls, current: index })
     },

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
-import { every, now } from '@/host/clock'
+import { every, now, timeSince } from '@/host/clock'
 
 const USUAL_SECONDS = 60
 
@@ -11,11 +11,11 @@ export function useSmsCountdown() {
 
   function startSmsCountdown(cooldownSeconds = 0): void {
     stop()
-    const seconds = Math.ceil(cooldownSeconds)
-    smsCountdown.value = seconds > 0 ? seconds : USUAL_SECONDS
-    const end = now() + smsCountdown.value * 1000
+    const seconds = cooldownSeconds > 0 ? Math.ceil(cooldownSeconds) : USUAL_SECONDS
+    smsCountdown.value = seconds
+    const start = now()
     stop = every(1000, () => {
-      smsCountdown.value = Math.max(0, Math.round((end - now()) / 1000))
+      smsCountdown.value = Math.max(0, Math.round(seconds - timeSince(start) / 1000))
       if (smsCountdown.value === 0) stop()
     })
   }

@@ -4,7 +4,7 @@ import { helpful } from '@/base/lateAnswers'
 import { isPermissionDenied } from '@/base/permission'
 import { locationKey, toProductLocation, toProductRegion } from '@/base/place/region'
 import { useLocation } from '@/base/place/useLocation'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from './address'
 import { hasValidAddressId } from './savedAddress'
@@ -20,7 +20,7 @@ let lastFailure = -Infinity
  * Every product list asks. A buyer who keeps his position private has heard of it once, at the refusal; from then on only
  * a tap on the address speaks of it.
  */
-const isHopeless = () => isPermissionDenied('location') || now() - lastFailure < PAUSE
+const isHopeless = () => isPermissionDenied('location') || timeSince(lastFailure) < PAUSE
 
 /** The phone has been asked for its place, or there was no use in it. */
 const isPlaceSought = ref(false)

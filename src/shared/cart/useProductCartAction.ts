@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import { showError } from '@/base/request/showError'
-import { after, now } from '@/host/clock'
+import { after, now, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageHide } from '@/host/pages'
 import { loading, toast } from '@/host/ui'
@@ -48,9 +48,9 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
 
   let lastTap = { id: '', at: -Infinity }
   function repeatsTap(id: string): boolean {
-    const before = lastTap
+    const isRepeated = lastTap.id === id && timeSince(lastTap.at) < ONE_WISH
     lastTap = { id, at: now() }
-    return before.id === id && lastTap.at - before.at < ONE_WISH
+    return isRepeated
   }
 
   let isPageLeft = false

@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
 import { readStorage, writeStorage } from '@/base/storage'
 import { toFiniteNumber } from '@/base/values'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 import { errorMessageOr } from '@/host/error'
 import { log } from '@/host/log'
 import { appVersion, systemInfo } from '@/host/system'
@@ -56,7 +56,7 @@ const askServer = oneAtATime(async (): Promise<AppVersionInfo | null> => {
 
 /** An answer counts for six hours; `force` asks anew. */
 async function checkForUpdate(force = false): Promise<AppVersionInfo | null> {
-  if (!checking.value && !force && now() - lastCheck < CHECK_INTERVAL) return updateInfo.value
+  if (!checking.value && !force && timeSince(lastCheck) < CHECK_INTERVAL) return updateInfo.value
   if (!isSupported()) return null
   readInstalled()
   return installed.value.code ? askServer() : null
@@ -67,7 +67,7 @@ function shouldAutoOpen(): boolean {
   if (!updateInfo.value) return false
   const isPostponed =
     toFiniteNumber(readStorage(SKIPPED_VERSION_KEY)) === updateInfo.value.versionCode &&
-    now() - toFiniteNumber(readStorage(SKIPPED_AT_KEY)) < POSTPONEMENT
+    timeSince(toFiniteNumber(readStorage(SKIPPED_AT_KEY))) < POSTPONEMENT
   return isForceUpdate.value || !isPostponed
 }
 

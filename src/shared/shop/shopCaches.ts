@@ -1,6 +1,6 @@
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { toTrimmedId } from '@/base/values'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 import type { ShopDetail } from './shops'
 
 const caches: Map<string, unknown>[] = []
@@ -23,7 +23,7 @@ export function createShopCache<T>(o: { size: number; freshFor: number; keptFor:
     read(key: string): { value: T; isFresh: boolean } | undefined {
       const entry = entries.get(key)
       if (!entry) return undefined
-      const age = now() - entry.cachedAt
+      const age = timeSince(entry.cachedAt)
       if (age < o.keptFor) return { value: entry.value, isFresh: age < o.freshFor }
       entries.delete(key)
       return undefined

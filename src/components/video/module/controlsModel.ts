@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { after, now } from '@/host/clock'
+import { after, now, timeSince } from '@/host/clock'
 import type { RenderEnv } from '@/host/render'
 import { touchPoint } from '@/host/system'
 import type { RenderVideoOptions } from '../protocol'
@@ -128,7 +128,7 @@ export function createControlsModel(
       actions.toggleFullscreen()
     },
     tapProgress(event: Event): void {
-      if (now() - dragEndedAt < TAP_AFTER_DRAG) return // engines deliver a tap after a drag
+      if (timeSince(dragEndedAt) < TAP_AFTER_DRAG) return // engines deliver a tap after a drag
       seekTo(event)
       show()
     },

@@ -7,7 +7,7 @@ import { USER_PAGE } from '@/base/pagePath'
 import { isStored, readStorage, removeStorage } from '@/base/storage'
 import { ORDER_LIST_STATUS_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageShow, pages } from '@/host/pages'
 import { getOrderDataGeneration, notifyOrderDataChanged } from '@/shared/order/orderData'
@@ -102,7 +102,7 @@ export function useOrderList() {
   const expiryQuestions = new Map<string, number>()
   watch(time, () => {
     const isDue = (listed: ListedOrder) =>
-      secondsToPay(listed) === 0 && now() - (expiryQuestions.get(listed.id) ?? -Infinity) >= EXPIRY_INTERVAL
+      secondsToPay(listed) === 0 && timeSince(expiryQuestions.get(listed.id) ?? -Infinity) >= EXPIRY_INTERVAL
     const due = state.value.list.filter(isDue)
     if (!due.length) return
     notifyOrderDataChanged()

@@ -6,7 +6,7 @@ import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import { ORDER_LIST_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { quiet } from '@/base/request/request'
 import { showFailure } from '@/base/request/showError'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageUnload } from '@/host/pages'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
@@ -178,7 +178,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
     failureOf: (tab: string) => failures.get(tab),
     isOutdated(tab: string): boolean {
       const { cacheGeneration, lastRefreshTime } = stateOf(tab)
-      return cacheGeneration !== getOrderDataGeneration() || now() - lastRefreshTime >= ORDER_LIST_REFRESH_INTERVAL
+      return cacheGeneration !== getOrderDataGeneration() || timeSince(lastRefreshTime) >= ORDER_LIST_REFRESH_INTERVAL
     },
     /** All pages that are held, at once. */
     reload: (tab: string): Promise<void> => load(tab, 'held'),
