@@ -5,7 +5,7 @@ import type { ChatTransportMessage } from '../messages/message'
 import { chatAPI, type ChatLoginSession } from '../server/chatAPI'
 import { isRefusal, type ChatTransport } from './ChatTransport'
 import { MockChatTransport } from './MockChatTransport'
-import { normalizeChatConnectionError } from './pelkoAdapter'
+import { ConnectionError, normalizeChatConnectionError } from './pelkoAdapter'
 import { PelkoChatTransport } from './PelkoChatTransport'
 
 export type ChatConnectionState = 'idle' | 'connecting' | 'connected' | 'disconnected' | 'failed'
@@ -106,8 +106,8 @@ export class PelkoManager {
   private async connectOrProbe({ probe, forceReconnect }: EnsureConnectedOptions): Promise<ChatTransport> {
     const { epoch, transport } = this
     const check = () => {
-      if (this.epoch !== epoch) throw new Error('聊天连接已重置')
-      if (isHidden() && (transport || probe || forceReconnect)) throw new Error('页面已隐藏，暂停聊天重连')
+      if (this.epoch !== epoch) throw new ConnectionError('聊天连接已重置')
+      if (isHidden() && (transport || probe || forceReconnect)) throw new ConnectionError('页面已隐藏，暂停聊天重连')
     }
     check()
     if (this.state.value === 'connected' && transport?.isConnected() && probe && !forceReconnect) {

@@ -42,8 +42,12 @@ export function sdkErrorCode(error: unknown): number | undefined {
   return Number.isInteger(code) ? Number(code) : undefined
 }
 
+/** Something was wanted while there was no connection. */
+export class ConnectionError extends Error {}
+
 /** Buyers get one text for everything that can go wrong while connecting. */
-export const normalizeChatConnectionError = (_error: unknown): Error => new Error(CHAT_CONNECTION_ERROR_MESSAGE)
+export const normalizeChatConnectionError = (_error: unknown): ConnectionError =>
+  new ConnectionError(CHAT_CONNECTION_ERROR_MESSAGE)
 
 /** Whom the gateway has to send a conversation's messages to. */
 export function targetOf(conversation: {

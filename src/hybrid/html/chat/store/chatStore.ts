@@ -4,6 +4,7 @@ import { targetOf } from '../gateway/pelkoAdapter'
 import type { PelkoManager } from '../gateway/PelkoManager'
 import { pelkoManager } from '../gateway/PelkoManager'
 import type { ChatLaunchContext } from '../launch/launch'
+import { uploadChatImage, uploadChatVideo } from '../media/upload'
 import { failureText, toChatMessage, type ChatMessage, type ChatTransportMessage } from '../messages/message'
 import type { CardPayload } from '../messages/payloads'
 import { chatAPI } from '../server/chatAPI'
@@ -198,10 +199,8 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   async function sendFile(file: File, kind: 'image' | 'video', refusal: string): Promise<void> {
     const conversation = openForSending(refusal)
     if (!file.type.startsWith(`${kind}/`)) throw new Error(refusal)
-    await sending.sendMade(conversation, kind === 'image' ? '图片' : '视频', async () => {
-      const { uploadChatImage, uploadChatVideo } = await import('../media/upload')
-      return kind === 'image' ? uploadChatImage(file) : uploadChatVideo(file)
-    })
+    const [name, upload] = kind === 'image' ? ['图片', uploadChatImage] : ['视频', uploadChatVideo]
+    await sending.sendMade(conversation, name, () => upload(file))
   }
 
   async function sendSelectedCard(kind: CardKind, id: string): Promise<void> {

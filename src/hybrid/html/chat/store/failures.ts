@@ -1,4 +1,4 @@
-import { CHAT_CONNECTION_ERROR_MESSAGE } from '../gateway/pelkoAdapter'
+import { ConnectionError } from '../gateway/pelkoAdapter'
 import { failureText } from '../messages/message'
 import type { ChatState } from './state'
 
@@ -33,8 +33,7 @@ export function createFailures(state: ChatState) {
     /** It has come off, or is tried again. */
     end,
     /** With the connection all is well again that has failed for want of it. */
-    endConnection: (): void =>
-      drop(({ step, text }) => step === 'connection' || text === CHAT_CONNECTION_ERROR_MESSAGE),
+    endConnection: (): void => drop(({ step, cause }) => step === 'connection' || cause instanceof ConnectionError),
     /** It was none after all. */
     takeBack: (cause: unknown): void => drop((one) => one.cause === cause),
     clear: (): void => hold([]),
