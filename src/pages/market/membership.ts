@@ -86,7 +86,7 @@ export function useMembership(logName: string) {
     const isKnown = await load()
     if (!user.isLoggedIn) return // it has just ended, and the login prompt speaks
     if (!isKnown || freeCount.value === null) return toast({ title: '免费次数获取失败，请稍后重试' })
-    if (!isMember.value && freeCount.value <= 0) await openPage('/pages/market/member-unlock')
+    if (!isMember.value && freeCount.value <= 0) await openPage('/pages/market/member-unlock', { type })
     else await openPage('/pages/market/publish', { type })
   }
 
@@ -105,6 +105,8 @@ export function useMembership(logName: string) {
       if (error.value !== undefined || freeCount.value === null) return '免费发布机会：暂时无法获取'
       return `免费发布机会：剩余${freeCount.value}次`
     }),
-    openRules: () => openPage(isMember.value ? '/pages/market/member-info' : '/pages/market/member-unlock'),
+    /** `type`: what a post would be that he writes from there */
+    openRules: (type: MarketPostType) =>
+      openPage(isMember.value ? '/pages/market/member-info' : '/pages/market/member-unlock', { type }),
   }
 }

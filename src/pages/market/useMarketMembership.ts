@@ -1,13 +1,15 @@
 import { computed, ref } from 'vue'
-import { replacePage } from '@/base/navigation/router'
+import { goBack, openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
-import { showError } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
-import { onPageShow } from '@/host/pages'
+import { onPageLoad, onPageShow, pages } from '@/host/pages'
 import { setMarketVip } from './market'
 import { clearMarketVipStatus } from './marketVip'
 import { useMembership } from './membership'
+
+const FORM = 'pages/market/publish'
 
 /** The membership that lifts the limit of free posts. It costs nothing for now: opening it is one request. */
 export function useMarketMembership() {
@@ -24,6 +26,16 @@ export function useMarketMembership() {
   }
   onPageShow(() => void fetchCurrent())
 
+  let type = '1'
+  onPageLoad((query) => (type = query.type ?? type))
+
+  /** What the buyer has begun to write lies below: there he goes on. */
+  async function writePost(): Promise<void> {
+    const below = pages().slice(0, -1).reverse()
+    const form = below.findIndex(({ route }) => route === FORM)
+    await (form < 0 ? replacePage(`/${FORM}`, { type }) : goBack(form + 1))
+  }
+
   /** Once accepted it is done: the next page reads the status itself. */
   async function unlock(): Promise<void> {
     if (updatingVip.value) return
@@ -36,10 +48,10 @@ export function useMarketMembership() {
       if (!isOpenAllTheSame) {
         clearMarketVipStatus()
         updatingVip.value = false
-        return showError(failure, '会员开通失败，请稍后重试')
+        return showReason(failure, '会员开通失败，请稍后重试')
       }
     }
-    page.leaveAfter(0, () => void replacePage('/pages/market/member-info'))
+    page.leaveAfter(0, () => void replacePage('/pages/market/member-info', { type }))
   }
 
   return {
@@ -51,6 +63,8 @@ export function useMarketMembership() {
     hasFreeCount: computed(() => known.value > 0),
     statusTitle: computed(() => (known.value > 0 ? `免费发布剩余 ${known.value} 次` : '免费发布机会已使用')),
     fetchCurrent,
+    writePost,
+    openUnlock: () => openPage('/pages/market/member-unlock', { type }),
     unlock,
   }
 }

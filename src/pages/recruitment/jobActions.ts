@@ -1,6 +1,16 @@
+import { goBack, replacePage } from '@/base/navigation/router'
+import { pages } from '@/host/pages'
 import { modal } from '@/host/ui'
 import type { JobAction, RecruitmentJob } from './jobs'
 import { deleteOwnJob, publishOwnJob } from './ownJobs'
+
+export const MY_JOBS = '/pages/recruitment/mine'
+
+/** The buyer's own list, where he has left it when it lies below. */
+export async function backToMyJobs(): Promise<void> {
+  const [below] = pages().slice(-2, -1)
+  await (below && `/${below.route}` === MY_JOBS ? goBack() : replacePage(MY_JOBS))
+}
 
 /** What an owner's action asks before, sends, and says after. "edit" opens the form instead. */
 const actions: Partial<Record<JobAction, { question: string; done: string; send: (id: string) => Promise<void> }>> = {

@@ -42,6 +42,7 @@ export function useMarketHall() {
   return {
     ...membership,
     activeType,
+    lists,
     current,
     isRefreshing,
     refresh,

@@ -114,7 +114,8 @@ test('a price that is corrected after a lost answer is the one on sale', async (
   isDown = false
   page.form.value.price = '2600'
   await page.submitMarketPost()
-  expect([sent(), posts.map(({ salePrice }) => salePrice), toasts]).toEqual([1, [2600], ['发布成功']])
+  expect([sent(), posts.map(({ salePrice }) => salePrice)]).toEqual([1, [2600]])
+  expect(toasts).toEqual(['发布失败，请稍后重试', '发布成功'])
 })
 
 test.each([

@@ -6,7 +6,7 @@ import { useMarketMyPosts } from './useMarketMyPosts'
 
 const { backend, countOf } = useBackend()
 
-test('a changed post keeps its list on the screen; a deleted one leaves at once, even when no new list comes', async () => {
+test('a changed post keeps its list on the screen; a deleted one leaves it at once, even when no new list comes', async () => {
   const posts = Array.from({ length: 25 }, (_, i) => ({ id: `${i}`, status: 2 }))
   backend.answers.mine = ({ data }) => {
     const { pageNum, pageSize } = data as { pageNum: number; pageSize: number }
@@ -29,5 +29,10 @@ test('a changed post keeps its list on the screen; a deleted one leaves at once,
   choice = 2
   backend.answers.mine = () => new Error('稍后再试')
   await page.openMyPostActions(row())
-  expect([list.value, error.value, countOf('delete')]).toMatchObject([[], { message: '稍后再试' }, 1])
+  expect([list.value.length, row().id, error.value, countOf('delete')]).toMatchObject([
+    24,
+    '21',
+    { message: '稍后再试' },
+    1,
+  ])
 })

@@ -3,7 +3,7 @@ import { usePagination } from '@/base/lists/usePagination'
 import { promptLogin } from '@/base/login/authCoordinator'
 import { openPage } from '@/base/navigation/router'
 import { sendChange } from '@/base/request/sendChange'
-import { showError } from '@/base/request/showError'
+import { showReason } from '@/base/request/showError'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { actionSheet, modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
@@ -41,12 +41,6 @@ export function useMarketMyPosts() {
     return true
   }
 
-  /** Rows that belong to another question, or that are gone, leave at once. */
-  async function reloadAnew(): Promise<void> {
-    posts.reset()
-    await posts.refresh()
-  }
-
   let hasLoaded = false
   onPageLoad(() => {
     if (isLoginMissing()) return
@@ -70,7 +64,8 @@ export function useMarketMyPosts() {
   async function switchStatus(filter: StatusFilter): Promise<void> {
     if (isLoginMissing() || filter === statusFilter.value) return
     statusFilter.value = filter
-    await reloadAnew()
+    posts.reset()
+    await posts.refresh()
   }
 
   /** id of the post that is being changed */
@@ -100,7 +95,7 @@ export function useMarketMyPosts() {
       toast({ title: o.done, icon: 'success' })
       await o.reload()
     } catch (failure) {
-      showError(failure, o.failed)
+      showReason(failure, o.failed)
     } finally {
       operationId.value = undefined
     }
@@ -122,7 +117,10 @@ export function useMarketMyPosts() {
       isDone: (post) => post === undefined,
       done: '已删除',
       failed: '删除失败，请稍后重试',
-      reload: reloadAnew,
+      async reload() {
+        posts.removeItems((post) => post.id === id)
+        await posts.renew()
+      },
     })
   }
 

@@ -5,10 +5,11 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { isCancelledOrGuarded, isPermissionError } from '@/base/permission'
 import { chooseLocation } from '@/base/place/location'
 import { useLocation } from '@/base/place/useLocation'
-import { showError } from '@/base/request/showError'
+import { showError, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { toNumberOrNull } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
+import { useLeaveQuestion } from '@/components/forms/useLeaveQuestion'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
@@ -65,7 +66,15 @@ export function usePublishPage() {
     correct: async ({ id }, wanted, again) => ((await findOwnPost(id)) ? changePost(id, wanted) : again()),
     page,
   })
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: [pictures], wish })
+  const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: [pictures], wish })
+
+  const shownPictures = () => pictures.imageItems.value.map(({ resourceUrl }) => resourceUrl).join()
+  let firstPictures = ''
+  let isSaved = false
+  const askToLeave = useLeaveQuestion({
+    page,
+    isDirty: () => !isSaved && (isChanged() || pictures.uploading.value || shownPictures() !== firstPictures),
+  })
 
   /** the post that is edited, once it has loaded */
   const edited = ref<MarketPost>()
@@ -83,6 +92,7 @@ export function usePublishPage() {
       if (!post) throw new Error('发布记录不存在')
       takeAnswer(toForm(post))
       pictures.setInitialImages(post.images.map(resolveContentMediaUrl))
+      firstPictures = shownPictures()
       resumeDraft(`market post ${id}`)
       edited.value = post
     } catch (failure) {
@@ -93,9 +103,20 @@ export function usePublishPage() {
     }
   }
 
+  /** Once: a buyer who empties the field means it. */
+  let isPhoneOffered = false
+  function offerPhone(): void {
+    const { phone, mobile } = user.userInfo ?? {}
+    const contactPhone = phone || mobile
+    if (isEditing.value || isPhoneOffered || !contactPhone) return
+    isPhoneOffered = true
+    takeAnswer({ contactPhone })
+  }
+
   onPageLoad(({ type, mode, id = '' }) => {
     if (type === '1' || type === '2') takeAnswer({ type: Number(type) as 1 | 2 })
     isEditing.value = mode === 'edit' && id !== ''
+    offerPhone()
     if (isEditing.value) void loadMarketPostForEdit(id)
     else resumeDraft('market post')
   })
@@ -115,8 +136,7 @@ export function usePublishPage() {
   }
 
   onPageShow(() => {
-    const { phone, mobile } = user.userInfo ?? {}
-    if (!isEditing.value && !form.value.contactPhone) takeAnswer({ contactPhone: phone || mobile || '' })
+    offerPhone()
     if (!isEditing.value) wish.prepare(body())
     void locate()
     void membership.load()
@@ -190,6 +210,7 @@ export function usePublishPage() {
     try {
       await (edited.value ? changePost(edited.value.id, body()) : wish.make(body()))
       endDraft()
+      isSaved = true
       if (!page.isOnTop()) savedLate.value++
       toast({ title: edited.value ? '保存成功' : '发布成功', icon: 'success' })
       page.closeAfter(LEAVE_AFTER)
@@ -197,7 +218,7 @@ export function usePublishPage() {
       isSubmitting.value = false
       clearMarketVipStatus()
       void membership.load()
-      showError(failure, '发布失败，请稍后重试')
+      showReason(failure, '发布失败，请稍后重试')
     }
   }
 
@@ -210,6 +231,7 @@ export function usePublishPage() {
     isChoosing,
     isSubmitting,
     isComplete: computed(() => !isLoading.value && !isChoosing.value && problem() === undefined),
+    askToLeave,
     chooseTradePlace,
     submitMarketPost,
     submitText: computed(() => {

@@ -1,22 +1,22 @@
 import { computed, ref } from 'vue'
 import { isHandledAuthError } from '@/base/login/authError'
-import { goBack, replacePage } from '@/base/navigation/router'
+import { replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
-import { errorMessageOf } from '@/base/request/showError'
+import { errorMessageOf, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { writeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
 import { useDraft } from '@/components/forms/useDraft'
-import { onPageLoad, onPageShow, onSystemBack, pages } from '@/host/pages'
+import { useLeaveQuestion } from '@/components/forms/useLeaveQuestion'
+import { onPageLoad, onPageShow } from '@/host/pages'
 import { scrollIntoView } from '@/host/system'
 import { modal, toast } from '@/host/ui'
 import { useAuth } from '@/shared/account/useAuth'
 import { createJob, fetchJobDetail, jobOwnerActions, type RecruitmentJob, type RecruitmentJobForm } from '../jobs'
+import { backToMyJobs, MY_JOBS } from '../jobActions'
 import { acceptedLate, changeOwnJob, deleteOwnJob, findOwnJob, listOwnJobs } from '../ownJobs'
 import { emptyJob, findProblem, holdsJob, toJobForm, toJobInput } from './jobRules'
-
-const MINE = 'pages/recruitment/mine'
 
 const uneditable: Partial<Record<RecruitmentJob['displayStatus'], string>> = {
   pending: '待审核职位不可编辑',
@@ -45,7 +45,6 @@ export function useRecruitmentForm() {
   /** stays on after a success: nothing more is sent until the page has left */
   const submitting = ref(false)
   let isAccepted = false
-  let isLeaving = false
 
   async function loadJob(): Promise<RecruitmentJob> {
     const job = await fetchJobDetail(jobId.value)
@@ -56,7 +55,7 @@ export function useRecruitmentForm() {
     return job
   }
 
-  const leaveToMine = () => replacePage(`/${MINE}`)
+  const leaveToMine = () => replacePage(MY_JOBS)
 
   async function initialize(id: string): Promise<void> {
     jobId.value = id
@@ -108,12 +107,6 @@ export function useRecruitmentForm() {
     writeStorage(RECRUITMENT_SUBMIT_RESULT_KEY, body.autoPublish)
   }
 
-  function close(): void {
-    isLeaving = true
-    const [below] = pages().slice(-2, -1)
-    void (below?.route === MINE ? goBack() : leaveToMine())
-  }
-
   async function submit(): Promise<void> {
     if (submitting.value) return
     const problem = findProblem(form.value)
@@ -127,32 +120,17 @@ export function useRecruitmentForm() {
       endDraft()
       isAccepted = true
       if (!page.isOnTop()) acceptedLate.value++
-      page.leaveAfter(0, close)
+      page.leaveAfter(0, backToMyJobs)
     } catch (failure) {
       submitting.value = false
-      if (!isHandledAuthError(failure)) toast({ title: '提交失败，请重试' })
+      showReason(failure, '提交失败，请重试')
     }
   }
 
-  const isDirty = () => !isAccepted && !loadError.value && isChanged()
-
-  async function askToLeave(): Promise<void> {
-    if (isDirty()) {
-      const { confirm } = await modal({
-        title: '放弃编辑？',
-        content: '当前内容尚未提交，确认离开吗？',
-        confirmText: '放弃',
-        confirmColor: '#F53F3F',
-      })
-      if (!confirm || !page.isOnTop()) return
-    }
-    isLeaving = true
-    await (pages().length > 1 ? goBack() : leaveToMine())
-  }
-  onSystemBack(() => {
-    if (isLeaving || !isDirty()) return false
-    void askToLeave()
-    return true
+  const askToLeave = useLeaveQuestion({
+    page,
+    isDirty: () => !isAccepted && !loadError.value && isChanged(),
+    leaveAlone: leaveToMine,
   })
 
   return {

@@ -2,13 +2,14 @@ import { computed, ref, shallowRef } from 'vue'
 import { maskPhone } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
-import { openPage, replacePage } from '@/base/navigation/router'
+import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { showReason } from '@/base/request/showError'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useAuth } from '@/shared/account/useAuth'
 import { openCustomerService } from '@/shared/chat/customerService'
-import { confirmJobAction } from '../jobActions'
+import { backToMyJobs, confirmJobAction } from '../jobActions'
 import { fetchJobDetail, jobOwnerActions, type JobAction, type RecruitmentJob } from '../jobs'
 
 const GONE = '招聘信息不存在或已删除'
@@ -72,11 +73,11 @@ export function useRecruitmentJobDetail() {
       const done = await confirmJobAction(job, action)
       if (!done) return
       toast({ title: done })
-      if (action === 'delete') page.leaveAfter(0, () => void replacePage('/pages/recruitment/mine'))
+      if (action === 'delete') page.leaveAfter(0, () => void backToMyJobs())
       else await fetchDetail()
     } catch (failure) {
       if (isHandledAuthError(failure)) return
-      toast({ title: '招聘状态已变化，请刷新后重试' })
+      showReason(failure, '招聘状态已变化，请刷新后重试')
       await fetchDetail()
     } finally {
       operation.value = ''
