@@ -127,7 +127,7 @@ export default defineFamily({
           banner(
             'banner',
             { icons: ['woman-cook', 'croissant'], tone: 'sky', text: '招烘焙师|免费发布，快速到岗' },
-            '/pages/recruitment/index',
+            '/pages/recruitment/mine',
             2,
           ),
         ],

@@ -74,6 +74,7 @@ function fields(c: Fields) {
   if (!c.text('jobTitle').trim() || !c.text('companyName').trim()) throw new Refusal('请填写完整')
   if (!(salaryMin >= 0 && salaryMax >= salaryMin)) throw new Refusal('薪资范围不正确')
   if (!/^1[3-9]\d{9}$/.test(c.text('contactPhone'))) throw new Refusal('请输入正确的手机号')
+  if (/[男女]/.test(c.text('jobTitle'))) throw new Refusal('职位名称含有性别要求，请修改')
   return {
     salaryMin,
     salaryMax,

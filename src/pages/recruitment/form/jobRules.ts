@@ -143,3 +143,6 @@ export function keepAmount(typed: string): string {
 }
 
 export const keepDigits = (typed: string, most: number): string => typed.replace(/\D/g, '').slice(0, most)
+
+/** How many are wanted, at most 99: a count begins with no 0. */
+export const keepCount = (typed: string): string => keepDigits(typed, typed.length).replace(/^0+/, '').slice(0, 2)

@@ -25,9 +25,9 @@ export function useRecruitmentJobList() {
   onScopeDispose(() => cancelSearch())
 
   /** Old jobs never stand under new words, whatever comes of the search. */
-  function submitSearch(): void {
+  function submitSearch(text = keyword.value): void {
     cancelSearch()
-    const words = keyword.value.trim()
+    const words = text.trim()
     if (words === submittedKeyword.value && jobs.list.value.length) return
     submittedKeyword.value = words
     jobs.reset()
@@ -45,7 +45,7 @@ export function useRecruitmentJobList() {
     handleKeywordInput(text: string): void {
       keyword.value = text
       cancelSearch()
-      cancelSearch = after(TYPING_PAUSE, submitSearch)
+      cancelSearch = after(TYPING_PAUSE, () => submitSearch(text))
     },
     clearSearch(): void {
       keyword.value = ''

@@ -4,6 +4,7 @@ import { usePagination } from '@/base/lists/usePagination'
 import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { showReason } from '@/base/request/showError'
 import { readStorage, removeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
 import { onPageShow } from '@/host/pages'
@@ -84,11 +85,11 @@ export function useRecruitmentMine() {
       const done = await confirmJobAction(job, action)
       if (!done) return
       toast({ title: done })
-      if (action === 'delete') current.value.reset() // it goes at once, whatever comes of the load
+      if (action === 'delete') current.value.removeItems(({ id }) => id === job.id)
       await load('renew')
     } catch (failure) {
       if (isHandledAuthError(failure)) return
-      toast({ title: '操作失败，请重试' })
+      showReason(failure, '操作失败，请重试')
       await load('renew') // the answer may be lost, and the action done
     } finally {
       operationId.value = ''
