@@ -54,6 +54,22 @@ test('a like or follow shows at once and is taken back when refused', async () =
   expect(countOf('follow')).toBe(1)
 })
 
+test('"关注" shows at the next look whom the buyer has begun to follow', async () => {
+  backend.answers.feed = ({ data }) => ({
+    columns: [(data as { channel: string }).channel === 'square' || countOf('follow') ? [card('1')] : []],
+  })
+  const { result: circle } = inPage(() => useCircleHome())
+  await circle.switchChannel('following')
+  await circle.switchChannel('square')
+  await circle.fetchCurrentFeed(true)
+  const item = circle.currentColumns.value[0]?.[0]
+  if (!item) throw new Error('no card')
+  const following = circle.followItemAuthor(item)
+  await circle.switchChannel('following') // quicker than the answer
+  await following
+  await vi.waitFor(() => expect(circle.currentColumns.value[0]?.map(({ id }) => id)).toEqual(['1']))
+})
+
 test('"关注" is asked for anew after the login has changed', async () => {
   backend.data = { columns: [[card('1')]], cursor: '', hasMore: false }
   const { result: circle, emit } = inPage(() => useCircleHome())

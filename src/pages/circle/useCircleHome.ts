@@ -44,13 +44,16 @@ export function useCircleHome() {
   const activeChannel = ref<CircleChannel>('square')
   const active = computed(() => channels[activeChannel.value])
 
-  /** What a buyer follows is his own; the other cards stay as they are read. */
+  /** The next look at whom the buyer follows asks anew; the other cards stay as they are read. */
+  function forgetFollowed(): void {
+    channels.following = state()
+    if (activeChannel.value === 'following') void fetchCurrentFeed(true)
+  }
   let login = loginNumber()
   onPageShow(() => {
     if (login === loginNumber()) return
     login = loginNumber()
-    channels.following = state()
-    if (activeChannel.value === 'following') void fetchCurrentFeed(true)
+    forgetFollowed()
   })
 
   async function fetchChannelFeed(channel: CircleChannel, refresh = false): Promise<CircleFeedPage | undefined> {
@@ -120,11 +123,15 @@ export function useCircleHome() {
       const was = item.isFollowed || author.isFollowed
       const mark = (isFollowed: boolean) => (item.isFollowed = author.isFollowed = isFollowed)
       mark(!was)
+      const isAmongFollowed = activeChannel.value === 'following'
       await change(
         () => followCircleUser(author.id, !was),
         '[useCircleHome] 关注失败:',
         () => mark(was),
       )
+      // also after a failure: the answer may be lost, and the change made
+      if (isAmongFollowed) channels.following.loaded = false
+      else forgetFollowed()
     },
   }
 }
