@@ -23,6 +23,7 @@ export const buildEnv = {
   reverseGeocodeUrl: import.meta.env.VITE_REVERSE_GEOCODE_URL,
   placeSearchUrl: import.meta.env.VITE_PLACE_SEARCH_URL,
   mapScriptUrl: import.meta.env.VITE_MAP_SCRIPT_URL,
+  webOrigin: import.meta.env.VITE_WEB_ORIGIN,
   /** Unset: the chat page of the package is used. */
   chatPageOrigin: import.meta.env.VITE_CHAT_PAGE_ORIGIN as string | undefined,
 }

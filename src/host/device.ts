@@ -1,4 +1,5 @@
 import { Capacitor, registerPlugin } from '@capacitor/core'
+import { buildEnv } from '@/config/buildEnv'
 import { hideApp, showApp, whileDialog } from './appLife'
 import { showDialog } from './dialogs/answer'
 import { hostError, reasonOf } from './error'
@@ -17,6 +18,12 @@ export const setClipboard = seam('device.setClipboard', async (text: string): Pr
     throw hostError(`setClipboardData:fail ${reasonOf(failure)}`)
   }
 })
+
+/** A page's address for others: what the phone's own web view shows opens nowhere else. */
+export const sharedAddress = seam(
+  'device.sharedAddress',
+  (path: string): string => (onPhone ? buildEnv.webOrigin : location.origin) + path,
+)
 
 /** Other apps in a browser: a page plays them. To this app it is as if the buyer had left it, until that page closes. */
 async function openOutsideApp(call: Record<string, string>): Promise<void> {

@@ -7,6 +7,9 @@ export type ContentVideoOptions = Pick<
   'src' | 'poster' | 'autoplay' | 'muted' | 'loop' | 'controls' | 'objectFit'
 >
 
+/** The video that was started last: two would talk at once. */
+let playing: HTMLVideoElement | undefined
+
 /** A video of the content library, with the engine's own controls. It rests while its page is covered. */
 export function createContentModule(env: RenderEnv): RenderModule {
   let video: HTMLVideoElement | undefined
@@ -18,6 +21,10 @@ export function createContentModule(env: RenderEnv): RenderModule {
     const element = createVideoElement(env.document)
     element.style.background = '#111'
     element.addEventListener('error', () => owner.callMethod('handleRenderVideoError', LOAD_FAILURE))
+    element.addEventListener('play', () => {
+      if (playing !== element) playing?.pause()
+      playing = element
+    })
     host.appendChild(element)
     return element
   }
@@ -34,6 +41,9 @@ export function createContentModule(env: RenderEnv): RenderModule {
         video.src = src
       }
     },
-    destroyed: stopListening,
+    destroyed() {
+      stopListening()
+      if (playing === video) playing = undefined
+    },
   }
 }

@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import { setClipboard } from '@/host/device'
+import { setClipboard, sharedAddress } from '@/host/device'
 import { onShareRequest } from '@/host/pages'
 import { toast } from '@/host/ui'
 import type { ContentDetail } from '../contentLibrary'
@@ -20,7 +20,7 @@ export function useContentShare(detail: Readonly<Ref<ContentDetail | undefined>>
     shareTitle,
     shareImage,
     async share(): Promise<void> {
-      await setClipboard(sharePath.value).then(
+      await setClipboard(sharedAddress(sharePath.value)).then(
         () => toast({ title: '分享链接已复制' }),
         () => {},
       )
