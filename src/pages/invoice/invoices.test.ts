@@ -135,7 +135,8 @@ test('an application that arrived with other data is shown, not sent again', asy
   answers.apply = (body) =>
     held.length ? new Refusal('该订单已申请开票') : void held.push({ id: 5, invoiceStatus: 1, ...body })
   answers.detail = () => ({ application: held[0] ?? null, order: null })
-  const { form, submit } = inPage(useInvoiceApply, { query: { subOrderId: '4' } }).result
+  const invoiceApplied = vi.fn()
+  const { form, submit } = inPage(useInvoiceApply, { query: { subOrderId: '4' }, events: { invoiceApplied } }).result
   await wait()
   form.value.userEmail = 'typo@b.test'
   lost = 'apply'
@@ -146,6 +147,7 @@ test('an application that arrived with other data is shown, not sent again', asy
   await submit()
   await wait()
   expect([held.length, ways]).toEqual([1, ['/pages/invoice/detail?subOrderId=4']])
+  expect(invoiceApplied).toHaveBeenCalledOnce() // his orders show it, even if he is back there
 })
 
 test('a buyer whose application is there already is led to it, even when nobody could say so before', async () => {
@@ -183,6 +185,20 @@ test('a search replaces the running load, and neither its rows nor its total mix
   isOffline = true
   await handleSearch('面粉')
   expect([displayInvoiceList.value, loadFailure.value !== undefined, loading.value]).toEqual([[], true, false])
+})
+
+test('a failed load is told once: by an empty page itself, over shown rows by a toast', async () => {
+  const refuse = () => new Refusal('系统繁忙')
+  answers.findByPage = refuse
+  const { result, emit } = inPage(useInvoiceCenter)
+  await wait()
+  expect([result.loadFailure.value, texts]).toEqual([new Error('系统繁忙'), []])
+  for (const answer of [() => ({ list: [{ id: '1' }], total: 1 }), refuse]) {
+    answers.findByPage = answer
+    emit('show')
+    await wait()
+  }
+  expect([result.displayInvoiceList.value.length, texts]).toEqual([1, ['系统繁忙']])
 })
 
 test('a tab is asked again after the buyer was on another page', async () => {
