@@ -1,6 +1,6 @@
 import { whileDialog } from './appLife'
 import { after } from './clock'
-import { showDialog } from './dialogs/answer'
+import { showChoice } from './dialogs/choice'
 import { codeOf, hostError, reasonOf } from './error'
 import { toGcj02, type Position } from './gcj02'
 import { coverPage } from './layers'
@@ -75,12 +75,15 @@ export const chooseLocation = seam(
     for (const [name, address] of Object.entries(hostSettings().mapPicker)) {
       if (address) query.set(name, new URL(address, document.baseURI).href)
     }
-    const { default: PlaceChooser } = await import('./dialogs/PlaceChooser.vue').catch((failure) => {
-      throw hostError(`chooseLocation:fail ${reasonOf(failure)}`)
-    })
-    const uncover = coverPage()
-    const place = await showDialog<ChosenPlace>(PlaceChooser, { src: `/hybrid/html/amap-picker/index.html?${query}` })
-      .answer
+    let uncover = () => {}
+    const load = async () => {
+      const { default: PlaceChooser } = await import('./dialogs/PlaceChooser.vue').catch((failure) => {
+        throw hostError(`chooseLocation:fail ${reasonOf(failure)}`)
+      })
+      uncover = coverPage()
+      return PlaceChooser
+    }
+    const place = await showChoice<ChosenPlace>(load, { src: `/hybrid/html/amap-picker/index.html?${query}` })
     uncover()
     if (!place) throw hostError('chooseLocation:fail cancel')
     return place

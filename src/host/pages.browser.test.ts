@@ -3,6 +3,7 @@ import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { defineComponent, h, onMounted } from 'vue'
 import { nextTurn } from './clock'
 import { openLayer } from './layers'
+import { chooseLocation } from './location'
 import * as host from './pages'
 import { pressBack } from './stack/systemBack'
 import { createHostApp, onAppHide, onAppLaunch, onAppShow, type RouteRecord } from './start'
@@ -144,10 +145,12 @@ it('launches in one turn and then opens the page that the address names', () => 
   ])
 })
 
-it('takes a choice away with the page that offers it', async () => {
-  const choice = actionSheet({ items: ['取消申请'] })
-  const answer = expect(choice).rejects.toMatchObject({ errMsg: expect.stringContaining('cancel') })
-  await expect.poll(() => document.body.innerText).toContain('取消申请')
+it.each([
+  ['a sheet', () => actionSheet({ items: ['取消申请'] }), '.van-action-sheet'],
+  ['the map', () => chooseLocation({}), 'iframe'],
+])('takes a choice away with the page that offers it: %s', async (_, choose, shown) => {
+  const answer = expect(choose()).rejects.toMatchObject({ errMsg: expect.stringContaining('cancel') })
+  await expect.poll(() => document.querySelector(shown)).not.toBeNull()
   await host.relaunch({ url: '/pages/list?n=list' })
   await answer
   await startOver()

@@ -2,10 +2,10 @@ import type { DatePickerColumnType } from 'vant'
 import type { Component } from 'vue'
 import { now, parseDate } from './clock'
 import { showDialog } from './dialogs/answer'
+import { showChoice } from './dialogs/choice'
 import { showLoading, showToast } from './dialogs/notices'
 import { hostError, reasonOf } from './error'
 import { seam } from './seam'
-import { stack, topPage } from './stack/stack'
 
 export interface ToastOptions {
   title: string
@@ -71,15 +71,8 @@ export const modal = seam('ui.modal', (options: ModalOptions): Promise<ModalAnsw
   return shown.then(async ({ answer }) => (await answer) ?? { confirm: false, cancel: false })
 })
 
-/** A choice belongs to the page that offers it, and goes with it: an ended login may take the page away meanwhile. */
-async function choose<Answer>(name: 'ActionSheet' | 'Wheels', props: object): Promise<Answer | undefined> {
-  const page = topPage()
-  const component = await load(name)
-  if (page && !stack.includes(page)) return undefined
-  const { answer, dismiss } = showDialog<Answer>(component, { ...props })
-  page?.handlers.unload.add(dismiss)
-  return answer.finally(() => page?.handlers.unload.delete(dismiss))
-}
+const choose = <Answer>(name: 'ActionSheet' | 'Wheels', props: object): Promise<Answer | undefined> =>
+  showChoice(() => load(name), { ...props })
 
 /** A dismissal rejects with "cancel". */
 export const actionSheet = seam(
