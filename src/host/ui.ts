@@ -24,6 +24,9 @@ export interface ModalOptions {
   editable?: boolean
   placeholder?: string
 }
+/** The `confirmColor` of what cannot be taken back. */
+export const DANGER = '#d92d20'
+
 export interface ModalAnswer {
   confirm: boolean
   cancel: boolean

@@ -4,7 +4,7 @@ import { sameBuyer } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { sleep } from '@/base/values'
 import { log } from '@/host/log'
-import { modal, toast } from '@/host/ui'
+import { DANGER, modal, toast } from '@/host/ui'
 import { deleteCartItems, type CartItem } from '@/shared/cart/cart'
 import { cartItemsOf, isCartItemSelected } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
@@ -63,7 +63,12 @@ export function useCartDeletion(o: { reload: () => Promise<void>; onStart: () =>
   async function confirmRemoveCartItem(item: CartItem): Promise<void> {
     const { id } = item
     if (!id || isDeleting(id)) return
-    const { confirm } = await modal({ title: '移除商品', content: '确定删除该商品？', confirmText: '移除' })
+    const { confirm } = await modal({
+      title: '移除商品',
+      content: '确定删除该商品？',
+      confirmText: '移除',
+      confirmColor: DANGER,
+    })
     if (confirm) removeCartItem(item, '已移除')
   }
 
@@ -73,7 +78,7 @@ export function useCartDeletion(o: { reload: () => Promise<void>; onStart: () =>
     const ids = selectedIds()
     if (!canDeleteSelected.value) return
     const content = `确定删除选中的 ${ids.length} 个商品？`
-    const { confirm } = await modal({ title: '删除商品', content, confirmText: '删除' })
+    const { confirm } = await modal({ title: '删除商品', content, confirmText: '删除', confirmColor: DANGER })
     if (confirm && canDeleteSelected.value) changes.start(deleteLines(ids, '已删除', '批量删除商品失败'))
   }
 

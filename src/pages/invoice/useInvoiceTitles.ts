@@ -6,7 +6,7 @@ import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow, openerChannel } from '@/host/pages'
-import { modal, toast } from '@/host/ui'
+import { DANGER, modal, toast } from '@/host/ui'
 import { deleteInvoiceTitle, listInvoiceTitles, type InvoiceTitle } from '@/shared/invoice/invoices'
 
 const EDIT_PAGE = '/pages/invoice/title-edit'
@@ -65,7 +65,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     deletingId.value = invoiceId
     try {
       const content = '确定删除该发票抬头吗？'
-      const { confirm } = await modal({ title: '删除抬头', content, confirmText: '删除' })
+      const { confirm } = await modal({ title: '删除抬头', content, confirmText: '删除', confirmColor: DANGER })
       if (!confirm || !isOnTop()) return // an ended login takes the page away, and not its question
       await sendChange({
         of: `invoice title ${invoiceId}`,

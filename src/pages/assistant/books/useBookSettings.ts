@@ -8,7 +8,7 @@ import { showReason } from '@/base/request/showError'
 import { toTrimmedText } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
-import { modal } from '@/host/ui'
+import { DANGER, modal } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { isTeamBook, permissionName } from '../ledger/bookRules'
 import { dissolveLedgerBook, fetchLedgerBooks, leaveLedgerBook } from '../ledger/ledgerApi'
@@ -25,7 +25,7 @@ const RIGHTS = {
 
 const ENDINGS = {
   dissolve: {
-    modal: { title: '解散团队账本', content: '解散后账本和数据将无法恢复，确认解散吗？' },
+    modal: { title: '解散团队账本', content: '解散后账本和数据将无法恢复，确认解散吗？', confirmColor: DANGER },
     send: dissolveLedgerBook,
     failure: ['解散账本', '解散失败，请重试'],
   },

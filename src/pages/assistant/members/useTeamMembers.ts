@@ -3,7 +3,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { sendChange } from '@/base/request/sendChange'
 import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
-import { modal, toast } from '@/host/ui'
+import { DANGER, modal, toast } from '@/host/ui'
 import {
   fetchLedgerMemberPermissions,
   fetchLedgerMembers,
@@ -112,7 +112,11 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
     openedRowId.value = ''
     removingIds.value = [...removingIds.value, member.userId]
     try {
-      const { confirm } = await modal({ title: '移除成员', content: `确认移除${memberName(member)}吗？` })
+      const { confirm } = await modal({
+        title: '移除成员',
+        content: `确认移除${memberName(member)}吗？`,
+        confirmColor: DANGER,
+      })
       if (!confirm) return
       await sendChange({
         of: `ledger member ${id} ${member.userId}`,

@@ -5,7 +5,7 @@ import { openPage } from '@/base/navigation/router'
 import { sendChange } from '@/base/request/sendChange'
 import { showReason } from '@/base/request/showError'
 import { onPageLoad, onPageShow } from '@/host/pages'
-import { actionSheet, modal, toast } from '@/host/ui'
+import { actionSheet, DANGER, modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { deleteMarketPost, fetchMyMarketPosts, updateMarketPostStatus, type MarketPost } from '../market'
 import { useMembership } from '../membership'
@@ -110,7 +110,11 @@ export function useMarketMyPosts() {
     })
 
   async function remove(id: string): Promise<void> {
-    const { confirm } = await modal({ title: '删除发布', content: '删除后将无法恢复，确定继续吗？' })
+    const { confirm } = await modal({
+      title: '删除发布',
+      content: '删除后将无法恢复，确定继续吗？',
+      confirmColor: DANGER,
+    })
     if (!confirm) return
     await change(id, {
       send: () => deleteMarketPost(id),

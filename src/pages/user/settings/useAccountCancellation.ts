@@ -5,7 +5,7 @@ import { UnansweredError } from '@/base/request/request'
 import { isSmsCode } from '@/base/validation'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
-import { modal, toast } from '@/host/ui'
+import { DANGER, modal, toast } from '@/host/ui'
 import {
   checkAccountCancellation,
   confirmAccountCancellation,
@@ -15,7 +15,6 @@ import {
 import { useAuth } from '@/shared/account/useAuth'
 import { useSmsCountdown } from '@/shared/account/useSmsCountdown'
 
-const DANGER = '#d92d20'
 const CODE_COOLDOWN = 60
 const FAREWELL = 1200
 /** ms to read what nobody knows */
