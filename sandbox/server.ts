@@ -96,6 +96,7 @@ function createApp(latency: boolean) {
     } else await next()
     c.header('access-control-allow-origin', '*')
     c.header('access-control-expose-headers', '*')
+    c.header('date', new Date(clock.now()).toUTCString())
   })
 
   app.get('/', (c) => c.html(controlsPage()))

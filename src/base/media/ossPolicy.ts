@@ -30,6 +30,11 @@ export class AliOssUploadError extends Error {
 export const isOssTokenExpiredError = (failure: unknown): boolean =>
   failure instanceof AliOssUploadError && ['SecurityTokenExpired', 'InvalidSecurityToken'].includes(failure.code)
 
+/** The storage, or the app itself, finds that what has just been signed is over or has not begun. */
+export const isOssClockError = (failure: unknown): boolean =>
+  failure instanceof AliOssUploadError &&
+  (['SecurityTokenExpired', 'RequestTimeTooSkewed'].includes(failure.code) || /expired/i.test(failure.message))
+
 export interface OssUploadTarget {
   uploadUrl: string
   region: string

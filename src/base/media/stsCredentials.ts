@@ -1,7 +1,7 @@
 import { number, record, text, trimmedText } from '@/base/records'
 import { httpClient, safeGetRequestToken } from '@/base/request/request'
+import { serverTime } from '@/base/request/serverTime'
 import { families } from '@/config/families'
-import { now } from '@/host/clock'
 import type { StsCredential } from './ossPolicy'
 
 /** A credential is used again only while more than this is left of it, in ms. */
@@ -51,7 +51,7 @@ export async function getAliOssStsToken(scene?: string): Promise<StsCredential> 
 
   const key = keyOf(scene)
   const kept = credentials.get(key)
-  if (kept && kept.expiration - now() > REUSE_MARGIN) return kept
+  if (kept && kept.expiration - serverTime() > REUSE_MARGIN) return kept
   const running = requests.get(key)
   if (running) return running
   const request = requestCredential(scene).finally(() => {

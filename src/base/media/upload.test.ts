@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { httpClient } from '@/base/request/request'
+import { hearServerTime } from '@/base/request/serverTime'
 import { hostError } from '@/host/error'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { uploadApi } from './upload'
@@ -50,6 +51,26 @@ test('a credential that has nearly run out is replaced before it is used', async
   expect([get.mock.calls.length, upload.mock.calls.length]).toEqual([2, 1])
   get.mockResolvedValueOnce({ ...credential, securityToken: '' })
   await expect(uploadApi.getAliOssStsToken('y')).rejects.toThrow('阿里云 OSS 临时上传凭证无效')
+})
+
+test("a phone whose clock is wrong signs with the server's time, or hears what is wrong", async () => {
+  upload.mockReset()
+  const expired = '<Error><Code>AccessDenied</Code><Message>Invalid according to Policy: expired.</Message></Error>'
+  answer(403, expired)
+  answer(403, expired)
+  await expect(uploadApi.uploadFileToAliOss('1/a.jpg')).rejects.toThrow('手机时间不准确，请在系统设置中校准后重试')
+  expect(upload).toHaveBeenCalledTimes(2)
+
+  const expiration = Date.UTC(2026, 0, 1, 13)
+  get.mockImplementation(async () => {
+    hearServerTime('Thu, 01 Jan 2026 12:00:00 GMT')
+    return { ...credential, expiration } as never
+  })
+  answer(403, expired)
+  answer(200)
+  await uploadApi.uploadFileToAliOss('1/a.jpg')
+  expect(upload.mock.lastCall?.[0].form['x-oss-date']).toBe('20260101T120000Z')
+  hearServerTime(new Date(0).toUTCString())
 })
 
 test("the bucket's refusal reaches the buyer, once", async () => {

@@ -1,5 +1,6 @@
 import { record, text, trimmedText, type Read } from '@/base/records'
 import { httpClient } from '@/base/request/request'
+import { isServerTimeKnown, serverTime } from '@/base/request/serverTime'
 import { toText } from '@/base/values'
 import { buildEnv } from '@/config/buildEnv'
 import { families } from '@/config/families'
@@ -12,6 +13,7 @@ import { fileNameOf } from './fileNames'
 import {
   AliOssUploadError,
   buildOssObjectKey,
+  isOssClockError,
   isOssTokenExpiredError,
   resolveOssUploadTarget,
   signOssPostPolicy,
@@ -87,7 +89,7 @@ async function uploadToAliOss(
   const { bucketName, endpoint, objectKeyPrefix, publicBaseUrl, visibility } = credential
   const { uploadUrl, region } = resolveOssUploadTarget(endpoint, bucketName, buildEnv.ossServiceDomain ?? '')
   const objectKey = buildOssObjectKey(objectKeyPrefix, path, now(), options)
-  const form = signOssPostPolicy(credential, objectKey, region, now())
+  const form = signOssPostPolicy(credential, objectKey, region, serverTime())
   const answer = await upload({ url: uploadUrl, path, field: 'file', form, onProgress: options.onProgress }).catch(
     (failure: unknown) => {
       throw new AliOssUploadError(reasonOr('OSS 上传失败，请检查网络', failure))
@@ -104,16 +106,19 @@ async function uploadToAliOss(
   }
 }
 
-/** A credential that runs out meanwhile is replaced once. */
+/** A credential that runs out meanwhile is replaced once; its answer also tells the time to sign with. */
 async function uploadFileToAliOss(path: LocalPath, options: OssUploadOptions = {}): Promise<UploadResult> {
   if (!path.trim()) throw new Error('待上传文件路径为空')
   const credential = await getAliOssStsToken(options.scene)
   try {
     return await uploadToAliOss(path, credential, options)
   } catch (failure) {
-    if (!isOssTokenExpiredError(failure)) throw failure
+    if (!isOssTokenExpiredError(failure) && !isOssClockError(failure)) throw failure
     dropCredential(options.scene, credential)
-    return uploadToAliOss(path, await getAliOssStsToken(options.scene), options)
+    const renewed = await getAliOssStsToken(options.scene)
+    return uploadToAliOss(path, renewed, options).catch((again: unknown) => {
+      throw isOssClockError(again) && !isServerTimeKnown() ? new Error('手机时间不准确，请在系统设置中校准后重试') : again
+    })
   }
 }
 

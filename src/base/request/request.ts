@@ -11,6 +11,7 @@ import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { waitForNetwork } from './networkWait'
 import { requestConfig } from './requestConfig'
+import { hearServerTime } from './serverTime'
 
 export interface RequestOptions {
   /** applied over the default "Content-Type" */
@@ -154,6 +155,7 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
     if (needToast) showRequestToast(NETWORK_FAILURE)
     throw Object.assign(new UnansweredError(NETWORK_FAILURE), { errMsg, errno, code })
   })
+  if (isBackendRequest) hearServerTime(answer.header.date)
   if (!context.isAnonymousRequest && isLoginGone(answer.statusCode, answer.data)) {
     followOtherTabs()
     const renewed = token && isSameBuyer() && readSession().token !== token

@@ -19,6 +19,9 @@ import { followLogin } from './loginGuard'
 
 /** Pictures and videos go straight to the private bucket; a message only names them. */
 
+/** ms since 1970. The storage refuses what was signed by a phone whose clock is wrong. */
+type ServerTime = () => number
+
 /** A credential is used again only while more than this is left of it, in ms. */
 const REFRESH_BUFFER_MS = 120_000
 
@@ -28,7 +31,7 @@ const login = followLogin(() => {
   kept = running = undefined
 })
 
-function checkCredential(answer: unknown): StsCredential {
+function checkCredential(answer: unknown, time: number): StsCredential {
   const fields = fieldsOf(answer)
   const expiration = toFiniteNumber(fields.expiration)
   const names = {
@@ -40,25 +43,25 @@ function checkCredential(answer: unknown): StsCredential {
     objectKeyPrefix: text(fields.objectKeyPrefix),
   }
   const isComplete = Object.values(names).every((name) => name.trim() !== '')
-  if (!isComplete || text(fields.visibility).toUpperCase() !== 'PRIVATE' || !(expiration > now())) {
+  if (!isComplete || text(fields.visibility).toUpperCase() !== 'PRIVATE' || !(expiration > time)) {
     throw new Error('OSS 临时上传凭证无效')
   }
   return { ...names, expiration }
 }
 
-async function requestCredential(): Promise<StsCredential> {
+async function requestCredential(serverTime: ServerTime): Promise<StsCredential> {
   const isSameLogin = login.take()
   const answer = await chatRequest('apis/basic/buyer/upload/sts-token?scene=chat')
   if (!isSameLogin()) throw new Error('聊天会话已切换，请重试上传')
-  return (kept = checkCredential(answer))
+  return (kept = checkCredential(answer, serverTime()))
 }
 
 /** The credential for uploads, not the buyer's login. */
-function readToken(): Promise<StsCredential> {
+function readToken(serverTime: ServerTime): Promise<StsCredential> {
   login.syncAuthSession()
-  if (kept && kept.expiration - now() > REFRESH_BUFFER_MS) return Promise.resolve(kept)
+  if (kept && kept.expiration - serverTime() > REFRESH_BUFFER_MS) return Promise.resolve(kept)
   if (running) return running
-  const request = requestCredential().finally(() => {
+  const request = requestCredential(serverTime).finally(() => {
     if (running === request) running = undefined
   })
   return (running = request)
@@ -81,33 +84,33 @@ function createObjectKey({ objectKeyPrefix }: StsCredential, { name }: File): st
   return key
 }
 
-function signedForm(credential: StsCredential, objectKey: string, region: string): FormData {
+function signedForm(credential: StsCredential, objectKey: string, region: string, time: number): FormData {
   const form = new FormData()
-  for (const [name, value] of Object.entries(signOssPostPolicy(credential, objectKey, region, now()))) {
+  for (const [name, value] of Object.entries(signOssPostPolicy(credential, objectKey, region, time))) {
     form.append(name, value)
   }
   return form
 }
 
 /** A credential that has run out meanwhile is replaced once. */
-async function uploadChatFileToOss(file: File, isSecondTry = false): Promise<string> {
-  const credential = await readToken()
+async function uploadChatFileToOss(file: File, serverTime: ServerTime, isSecondTry = false): Promise<string> {
+  const credential = await readToken(serverTime)
   const { uploadUrl, region } = uploadEndpoint(credential)
   const objectKey = createObjectKey(credential, file)
-  const form = signedForm(credential, objectKey, region)
+  const form = signedForm(credential, objectKey, region, serverTime())
   form.append('file', file, file.name) // what follows it the storage ignores
   const { status, text: body } = await httpUpload(uploadUrl, form, file.size)
   if (status >= 200 && status <= 299) return objectKey
   if (!isSecondTry && /<Code>\s*(SecurityTokenExpired|InvalidSecurityToken)\s*<\/Code>/i.test(body)) {
     if (kept === credential) kept = undefined
-    return uploadChatFileToOss(file, true)
+    return uploadChatFileToOss(file, serverTime, true)
   }
   throw new Error(`OSS 上传失败(${status})`)
 }
 
-export async function uploadChatImage(file: File): Promise<OssImagePayload> {
+export async function uploadChatImage(file: File, serverTime: ServerTime): Promise<OssImagePayload> {
   const { width, height } = await readImageSize(file)
-  const objectKey = await uploadChatFileToOss(file)
+  const objectKey = await uploadChatFileToOss(file, serverTime)
   return {
     kind: 'oss-image',
     provider: 'ali-oss',
@@ -121,9 +124,9 @@ export async function uploadChatImage(file: File): Promise<OssImagePayload> {
   }
 }
 
-export async function uploadChatVideo(file: File): Promise<OssVideoPayload> {
+export async function uploadChatVideo(file: File, serverTime: ServerTime): Promise<OssVideoPayload> {
   const { width, height, durationMillis } = await readVideoMetadata(file)
-  const objectKey = await uploadChatFileToOss(file)
+  const objectKey = await uploadChatFileToOss(file, serverTime)
   return {
     kind: 'oss-video',
     provider: 'ali-oss',

@@ -200,7 +200,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     const conversation = openForSending(refusal)
     if (!file.type.startsWith(`${kind}/`)) throw new Error(refusal)
     const [name, upload] = kind === 'image' ? ['图片', uploadChatImage] : ['视频', uploadChatVideo]
-    await sending.sendMade(conversation, name, () => upload(file))
+    await sending.sendMade(conversation, name, () => upload(file, () => manager.serverTime))
   }
 
   async function sendSelectedCard(kind: CardKind, id: string): Promise<void> {
