@@ -41,18 +41,18 @@ export default defineFamily({
       const near = point ? nearest(point) : []
       const [place] = near
       if (!point || !place) return { status: '0', info: 'INVALID_PARAMS' }
-      const { province, city, district, street, address } = place
+      const { province, city, district, township, street, address } = place
       const isMunicipality = province === city
       return {
         status: '1',
         info: 'OK',
         regeocode: {
-          formatted_address: `${province}${isMunicipality ? '' : city}${district}${address}`,
+          formatted_address: `${province}${isMunicipality ? '' : city}${district}${township}${address}`,
           addressComponent: {
             province,
             city: isMunicipality ? [] : city,
-            district,
-            township: '',
+            district: district || [],
+            township,
             streetNumber: { street, number: address.slice(street.length) },
           },
           pois: c.text('extensions') === 'all' ? near.slice(0, 12).map((one) => poi(one, point)) : [],
@@ -62,8 +62,8 @@ export default defineFamily({
     '○ GET https://map.sandbox.test/v3/place/text'(c) {
       const from = readPoint(c)
       const keyword = c.text('keywords').trim()
-      const found = (from ? nearest(from) : places).filter(({ name, address, district, city }) =>
-        `${city}${district}${name}${address}`.includes(keyword),
+      const found = (from ? nearest(from) : places).filter(({ name, address, district, township, city, province }) =>
+        `${province === city ? '' : province}${city}${district}${township}${name}${address}`.includes(keyword),
       )
       found.sort((a, b) => Number(b.name.includes(keyword)) - Number(a.name.includes(keyword)))
       const size = c.number('offset', 20)

@@ -4,7 +4,9 @@ export interface Place {
   address: string
   province: string
   city: string
+  /** "" where a city has towns and no districts */
   district: string
+  township: string
   street: string
   lng: number
   lat: number
@@ -70,22 +72,28 @@ const lines = `
 上海 杨浦区 五角场 淞沪路8号 121.5140 31.3013
 上海 虹口区 鲁迅公园 四川北路2288号 121.4839 31.2729
 上海 嘉定区 嘉定新城 裕民南路1366号 121.2547 31.3311
-上海 松江区 松江大学城 文汇路600号 121.2290 31.0531`
+上海 松江区 松江大学城 文汇路600号 121.2290 31.0531
+东莞 南城街道 东莞市民中心 鸿福路99号 113.7518 23.0207
+东莞 虎门镇 虎门黄河时装城 银龙路1号 113.6722 22.8157
+中山 石岐街道 孙文西路步行街 孙文西路54号 113.3742 22.5228`
+
+const provinces: Record<string, string> = { 杭州: '浙江省', 上海: '上海市', 东莞: '广东省', 中山: '广东省' }
 
 export const places: readonly Place[] = lines
   .trim()
   .split('\n')
   .map((line, i) => {
-    const [city = '', district = '', name = '', address = '', lng, lat] = line.split(' ')
-    const province = city === '杭州' ? '浙江省' : '上海市'
+    const [city = '', area = '', name = '', address = '', lng, lat] = line.split(' ')
+    const isTown = /街道$|镇$/.test(area)
     const street = /^[^\d与]+/.exec(address)?.[0] ?? ''
     return {
       id: `B0HZSH${String(1000 + i)}`,
       name,
       address,
-      province,
+      province: provinces[city] ?? '',
       city: `${city}市`,
-      district,
+      district: isTown ? '' : area,
+      township: isTown ? area : '',
       street,
       lng: Number(lng),
       lat: Number(lat),

@@ -66,7 +66,7 @@ export const devicePosition = seam('location.devicePosition', async (): Promise<
 /** Counts as a page: the one below hides, and shows again before the promise settles. */
 export const chooseLocation = seam(
   'location.chooseLocation',
-  async ({ longitude, latitude }: Partial<Position> & { keyword?: string }): Promise<ChosenPlace> => {
+  async ({ longitude, latitude }: Partial<Position>): Promise<ChosenPlace> => {
     const query = new URLSearchParams()
     if (longitude !== undefined && latitude !== undefined) {
       query.set('longitude', String(longitude))

@@ -89,7 +89,7 @@ export async function getCurrentPosition(): Promise<host.Position & { accuracy?:
 }
 
 /** The chooser is a map of the app's own: it works for a buyer who keeps the phone's position private. */
-export async function chooseLocation(options: Partial<host.Position> & { keyword?: string }): Promise<LocationPick> {
-  const { name, address, longitude, latitude } = await host.chooseLocation(options)
+export async function chooseLocation(start: Partial<host.Position>): Promise<LocationPick> {
+  const { name, address, longitude, latitude } = await host.chooseLocation(start)
   return { ...validateCoordinates(longitude, latitude), name, address }
 }

@@ -112,12 +112,14 @@ test.each([
   expect(mapLocationError(failure)).toMatchObject({ reason, shouldGuideToSettings })
 })
 
-test('a municipality is its own city, and a place without district is none', () => {
+test('a municipality is its own city, and a town stands in where a city has no districts', () => {
   const inShanghai = { ...component, province: '上海市', city: [] }
   expect(parseRegeocodeResult({ status: '1', regeocode: { addressComponent: inShanghai } })?.city).toBe('上海市')
-  expect(
-    parseRegeocodeResult({ status: '1', regeocode: { addressComponent: { ...component, district: [] } } }),
-  ).toBeUndefined()
+  const streetNumber = { street: '鸿福路', number: '200号' }
+  const inDongguan = { province: '广东省', city: '东莞市', district: [], township: '南城街道', streetNumber }
+  const parse = (addressComponent: object) => parseRegeocodeResult({ status: '1', regeocode: { addressComponent } })
+  expect(parse(inDongguan)).toMatchObject({ city: '东莞市', district: '南城街道', street: '鸿福路200号' })
+  expect(parse({ ...inDongguan, township: [] })).toBeUndefined()
 })
 
 test('the reason of a missing name is kept', async () => {

@@ -34,12 +34,12 @@ const readAnswer = record({
 export function parseRegeocodeResult(sent: unknown): ReverseGeocodeResult | undefined {
   const { status, regeocode } = readAnswer(sent)
   const { province, city, district, township, streetNumber } = regeocode.addressComponent
-  if (status !== '1' || !province || !district) return undefined
+  if (status !== '1' || !province || !(district || township)) return undefined
   return {
     province,
     city: city || province,
-    district,
-    street: township + streetNumber.street + streetNumber.number,
+    district: district || township, // a few cities have towns and no districts
+    street: (district && township) + streetNumber.street + streetNumber.number,
     formattedAddress: regeocode.formatted_address,
   }
 }

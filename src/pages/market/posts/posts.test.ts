@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { hostError } from '@/host/error'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { normalizeMarketPost } from '../market'
 import { myMarketPostCache } from './ownPosts'
@@ -17,6 +18,9 @@ let isDown: boolean
 let toasts: string[]
 let backs: number
 let located: number
+/** neither the phone nor the map service can say where it is */
+let isPhoneLost: boolean
+let isMapDown: boolean
 let undo = () => {}
 
 beforeEach(() => {
@@ -26,7 +30,7 @@ beforeEach(() => {
   toasts = []
   backs = located = 0
   mishap = undefined
-  isDown = false
+  isDown = isPhoneLost = isMapDown = false
   undo = replaceHost({
     storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1, phone: '13800138000' } }),
     log: { log: () => {} },
@@ -34,9 +38,10 @@ beforeEach(() => {
     location: {
       async devicePosition() {
         located++
+        if (isPhoneLost) throw hostError('getLocation:fail timeout', { errCode: 1505600 })
         return { longitude: 120.13, latitude: 30.27, accuracy: 10 }
       },
-      chooseLocation: async ({ longitude = 0, latitude = 0 }) => {
+      chooseLocation: async ({ longitude = 121.4, latitude = 31.2 }) => {
         return { longitude, latitude, name: '', address: `${longitude},${latitude}` }
       },
     },
@@ -45,6 +50,7 @@ beforeEach(() => {
     http: {
       async request({ url, data }) {
         if (url.includes('regeo')) {
+          if (isMapDown) return { statusCode: 200, data: { status: '0', info: '' }, header: {} }
           const addressComponent = { province: '浙江省', city: '杭州市', district: '西湖区' }
           const regeocode = { formatted_address: '文三路398号', addressComponent }
           return { statusCode: 200, data: { status: '1', regeocode }, header: {} }
@@ -149,6 +155,34 @@ test('the place of a trade is looked for around the phone', async () => {
   const page = await openForm()
   await page.chooseTradePlace()
   expect(page.form.value.tradeAddress).toMatch(/^120\.1\d+,30\.2\d+$/)
+})
+
+test('a failed answer of the map service keeps no finished post back', async () => {
+  const { result: page, emit } = inPage(() => usePublishPage(), { query: { type: '2' } })
+  await vi.advanceTimersByTimeAsync(0)
+  fill(page)
+  isMapDown = true
+  emit('show')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(page.form.value).toMatchObject({ city: '杭州市', detailAddress: '文三路398号' })
+
+  Object.assign(page.form.value, { province: '', city: '', district: '', detailAddress: '' })
+  await page.submitMarketPost()
+  expect([toasts, sent()]).toEqual([['无法获取定位，请检查定位权限'], 0])
+  isMapDown = false
+  await page.submitMarketPost()
+  expect(posts).toMatchObject([{ city: '杭州市' }])
+})
+
+test('where the phone does not know its place, the one that was picked on the map tells the region', async () => {
+  isPhoneLost = true
+  const page = await openForm()
+  fill(page)
+  await page.submitMarketPost()
+  expect(sent()).toBe(0)
+  await page.chooseTradePlace()
+  await page.submitMarketPost()
+  expect(posts).toMatchObject([{ city: '杭州市', detailAddress: '文三路398号' }])
 })
 
 test('a post that is edited stays where it was written', async () => {

@@ -2,14 +2,18 @@ import { computed, ref } from 'vue'
 import { resolveContentMediaUrl } from '@/base/media/cdn'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { isCancelledOrGuarded, isPermissionError } from '@/base/permission'
+import { isCancelledOrGuarded, isPermissionDenied, isPermissionError } from '@/base/permission'
 import { chooseLocation } from '@/base/place/location'
+import { findMapStart } from '@/base/place/places'
+import type { ProductRegion } from '@/base/place/region'
 import { useLocation } from '@/base/place/useLocation'
+import { useReverseGeocode } from '@/base/place/useReverseGeocode'
 import { showError, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { toNumberOrNull } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { useLeaveQuestion } from '@/components/forms/useLeaveQuestion'
+import type { Position } from '@/host/location'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
@@ -54,7 +58,8 @@ const priceOf = (text: string): number => Math.max(0, Math.round((toNumberOrNull
 export function usePublishPage() {
   const user = useUserStore()
   const page = useOwnPage()
-  const { location, getCurrentLocation } = useLocation()
+  const { location, locationError, getCurrentLocation } = useLocation()
+  const { reverseGeocode } = useReverseGeocode()
   const membership = useMembership('useMarketHall')
   const pictures = useImageUploader({ maxCount: 9, scene: 'market-post', noun: '商品图片' })
   const wish = useWish<MarketPostForm, MarketPost>({
@@ -126,13 +131,37 @@ export function usePublishPage() {
     if (isEditing.value || isLocating.value) return
     isLocating.value = true
     const place = await getCurrentLocation(true)
-    if (place) {
-      const { province, city, district, address, street } = place
-      const detailAddress = address || street || [city, district].join(' ').trim()
-      takeAnswer({ province, city, district, detailAddress })
-      Object.assign(form.value, { province, city, district, detailAddress })
-    }
+    if (place?.district) takePlace(place, place.address) // without a name it says less than what the form knows
     isLocating.value = false
+  }
+
+  function takePlace({ province, city, district, street }: ProductRegion & { street: string }, address: string) {
+    const place = { province, city, district, detailAddress: address || street || `${city} ${district}` }
+    takeAnswer(place)
+    Object.assign(form.value, place)
+  }
+
+  /** the trade place as it was picked on the map */
+  let picked: (Position & { tradeAddress: string }) | undefined
+  const pickedPlace = () => (picked?.tradeAddress === form.value.tradeAddress ? picked : undefined)
+
+  const hasPlace = () => {
+    const { province, city, district, detailAddress } = form.value
+    return Boolean(province && city && district && detailAddress.trim())
+  }
+
+  /** The phone may not have found its place when the page opened. False when the buyer knows why there is none. */
+  async function findPlace(): Promise<boolean> {
+    const spot = pickedPlace()
+    const mayLocate = !isEditing.value && !(spot && isPermissionDenied('location'))
+    if (mayLocate) await locate()
+    if (hasPlace()) return true
+    const place = spot && (await reverseGeocode(spot.longitude, spot.latitude))
+    if (place) takePlace(place, place.formattedAddress)
+    else if (spot || !mayLocate || !locationError.value) {
+      toast({ title: `无法获取${form.value.district ? '详细地址' : '定位'}，请检查定位权限` })
+    }
+    return hasPlace()
   }
 
   onPageShow(() => {
@@ -146,12 +175,17 @@ export function usePublishPage() {
     if (isChoosing.value || isSubmitting.value) return
     isChoosing.value = true
     try {
-      const { longitude, latitude } = location.value ?? {}
-      const keyword = form.value.tradeAddress.trim()
-      const { address, name } = await chooseLocation({ longitude, latitude, keyword })
-      const chosen = address.trim() || name.trim()
-      if (chosen) form.value.tradeAddress = chosen.slice(0, 100)
-      else toast({ title: '未获取到有效交易地点' })
+      const start = await findMapStart({
+        place: pickedPlace(),
+        keyword: form.value.tradeAddress,
+        phone: async () => location.value,
+      })
+      if (!page.isOnTop() || isSubmitting.value) return // the buyer went on meanwhile
+      const { address, name, longitude, latitude } = await chooseLocation(start)
+      const tradeAddress = (address.trim() || name.trim()).slice(0, 100)
+      if (!tradeAddress) return toast({ title: '未获取到有效交易地点' })
+      form.value.tradeAddress = tradeAddress
+      picked = { tradeAddress, longitude, latitude }
     } catch (failure) {
       if (isCancelledOrGuarded(failure)) return
       toast({ title: isPermissionError(failure) ? '请开启位置权限后重试' : '选择交易地点失败，请稍后重试' })
@@ -162,8 +196,7 @@ export function usePublishPage() {
 
   /** What keeps the post from going out, in the order of the form. */
   function problem(): string | undefined {
-    const { title, description, price, contactPhone, tradeAddress, province, city, district, detailAddress } =
-      form.value
+    const { title, description, price, contactPhone, tradeAddress } = form.value
     const checks: [boolean, string][] = [
       [!user.isLoggedIn, '请先登录'],
       [!title.trim(), '请输入标题'],
@@ -173,8 +206,6 @@ export function usePublishPage() {
       [!tradeAddress.trim(), '请输入或选择交易地点'],
       [pictures.uploading.value, '图片正在上传，请稍候'],
       [isLocating.value, '正在获取定位，请稍候'],
-      [!province || !city || !district, '无法获取定位，请检查定位权限'],
-      [!detailAddress.trim(), '无法获取详细地址，请检查定位权限'],
     ]
     return checks.find(([fails]) => fails)?.[1]
   }
@@ -207,6 +238,10 @@ export function usePublishPage() {
     const reason = problem()
     if (reason) return toast({ title: reason })
     isSubmitting.value = true
+    if (!hasPlace() && !((await findPlace()) && page.isOnTop())) {
+      isSubmitting.value = false
+      return
+    }
     try {
       await (edited.value ? changePost(edited.value.id, body()) : wish.make(body()))
       endDraft()

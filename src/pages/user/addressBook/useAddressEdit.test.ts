@@ -211,12 +211,17 @@ test.each([
   expect(form.value).toMatchObject({ district: '徐汇区', detailAddress, lng: 121.45, lat: 31.2 })
 })
 
-test('the map opens where the address is, else where the phone is, and without either before the buyer gives up', async () => {
+test('the map opens where the address is, else where its region is, else where the phone is, and without either before the buyer gives up', async () => {
   const { form, handleChooseLocation } = inPage(useAddressEdit).result
   await handleChooseLocation()
   expect(mapStart).toEqual({ longitude: 120.16, latitude: 30.26 })
   await handleChooseLocation()
   expect(mapStart).toEqual({ longitude: 121.45, latitude: 31.2 })
+
+  form.value = { ...saved, lng: null, lat: null }
+  answers.text = () => ({ status: '1', pois: [{ location: '121.4455,31.2235' }] })
+  await handleChooseLocation()
+  expect(mapStart).toEqual({ longitude: 121.4455, latitude: 31.2235 })
 
   form.value = { ...emptyAddress }
   devicePosition = () => new Promise(() => {})

@@ -7,6 +7,7 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { isCancelledOrGuarded, isPermissionError } from '@/base/permission'
 import { isValidCoordinate } from '@/base/place/coordinates'
 import { chooseLocation, getCurrentPosition, type LocationPick } from '@/base/place/location'
+import { findMapStart } from '@/base/place/places'
 import { useReverseGeocode } from '@/base/place/useReverseGeocode'
 import { quiet } from '@/base/request/request'
 import { errorMessageOf, showError } from '@/base/request/showError'
@@ -143,10 +144,10 @@ export function useAddressEdit() {
     choosing.value = true
     cancelLeaving()
     try {
-      const { longitude, latitude } = positionOf(form.value) ?? (await phonePosition()) ?? {}
-      if (!isOnTop() || saving.value) return // the buyer went on meanwhile
       const keyword = regionText.value || form.value.detailAddress
-      await applyLocationPick(await chooseLocation({ longitude, latitude, keyword }))
+      const start = await findMapStart({ place: positionOf(form.value), keyword, phone: phonePosition })
+      if (!isOnTop() || saving.value) return // the buyer went on meanwhile
+      await applyLocationPick(await chooseLocation(start))
     } catch (failure) {
       if (isCancelledOrGuarded(failure)) return
       const isRefused = isPermissionError(failure)

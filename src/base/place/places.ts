@@ -1,7 +1,9 @@
-import { parseLngLat } from '@/base/place/coordinates'
+import { helpful } from '@/base/lateAnswers'
 import { list, record, required, text, trimmedText } from '@/base/records'
 import { anonymous, httpClient } from '@/base/request/request'
 import { buildEnv } from '@/config/buildEnv'
+import type { Position } from '@/host/location'
+import { parseLngLat } from './coordinates'
 
 export interface PickerPlace {
   id: string
@@ -36,4 +38,15 @@ export async function searchPlaces(keywords: string): Promise<PickerPlace[]> {
       location,
     }))
     .filter(({ location }) => parseLngLat(location))
+}
+
+/** Where a map opens for somebody who looks for a place: at the place itself, else where its name leads, else where he is. */
+export async function findMapStart(o: {
+  place?: Position
+  keyword: string
+  phone: () => Promise<Position | null | undefined | void>
+}): Promise<Partial<Position>> {
+  const keyword = o.keyword.trim()
+  const places = !o.place && keyword ? await helpful(searchPlaces(keyword)).catch(() => undefined) : undefined
+  return o.place ?? parseLngLat(places?.[0]?.location) ?? (await o.phone()) ?? {}
 }
