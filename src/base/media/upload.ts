@@ -117,7 +117,9 @@ async function uploadFileToAliOss(path: LocalPath, options: OssUploadOptions = {
     dropCredential(options.scene, credential)
     const renewed = await getAliOssStsToken(options.scene)
     return uploadToAliOss(path, renewed, options).catch((again: unknown) => {
-      throw isOssClockError(again) && !isServerTimeKnown() ? new Error('手机时间不准确，请在系统设置中校准后重试') : again
+      throw isOssClockError(again) && !isServerTimeKnown()
+        ? new Error('手机时间不准确，请在系统设置中校准后重试')
+        : again
     })
   }
 }

@@ -4,7 +4,7 @@ import { hostError } from '@/host/error'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { normalizeMarketPost } from '../market'
 import { myMarketPostCache } from './ownPosts'
-import { postPriceText, timeSince } from './useMarketDetail'
+import { postPriceText, agoText } from './useMarketDetail'
 import { useMarketMyPosts } from './useMarketMyPosts'
 import { usePublishPage } from './usePublishPage'
 
@@ -211,5 +211,5 @@ test('a post that is edited again before its list has loaded opens as it was sav
 test('prices and times as a buyer reads them', () => {
   expect([40, 39.9, undefined].map(postPriceText)).toEqual(['¥40', '¥39.90', '面议'])
   const times = ['2027-01-01 11:59:01', '2027-01-01 10:59:00', '2026-12-30 12:00:00', '2026-12-02 12:00:00', 'x', '']
-  expect(times.map(timeSince)).toEqual(['刚刚', '1小时前', '2天前', '2026-12-02', '', '刚刚'])
+  expect(times.map(agoText)).toEqual(['刚刚', '1小时前', '2天前', '2026-12-02', '', '刚刚'])
 })

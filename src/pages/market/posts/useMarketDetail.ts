@@ -9,7 +9,7 @@ import { fetchMarketPostDetail, type MarketPost } from '../market'
 const DAY = 24 * 60
 
 /** How long ago something was put up; "" for a time that can't be read. */
-export function timeSince(published: string): string {
+export function agoText(published: string): string {
   if (!published) return '刚刚'
   const minutes = Math.floor((now() - parseDate(published).getTime()) / 60_000)
   if (Number.isNaN(minutes)) return ''

@@ -167,7 +167,8 @@ export function usePublishPage() {
   onPageShow(() => {
     offerPhone()
     if (!isEditing.value) wish.prepare(body())
-    void locate()
+    // who keeps his position private has heard of it, and comes back from the map that does without
+    if (!(locationError.value && isPermissionDenied('location'))) void locate()
     void membership.load()
   })
 
