@@ -72,6 +72,18 @@ test('a named location is used again for half an hour', async () => {
   expect(devicePosition).toHaveBeenCalledTimes(2)
 })
 
+test('a known place outlives one that the map service could not name, as long as it is good', async () => {
+  const { location, getCurrentLocation } = useLocation()
+  await getCurrentLocation()
+  map = { status: '0' }
+  devicePosition.mockResolvedValue({ longitude: 121.4, latitude: 31.2, accuracy: 20 })
+  expect(await getCurrentLocation(true)).toMatchObject({ longitude: 121.4, district: '' })
+  expect(location.value).toMatchObject({ longitude: 120.1, district: '西湖区' })
+  time += 1_800_000
+  await getCurrentLocation()
+  expect(location.value).toMatchObject({ longitude: 121.4, district: '' })
+})
+
 test('lists that need a place tell the buyer once why, and ask again when the buyer allows it', async () => {
   devicePosition.mockRejectedValue(hostError('getLocation:fail auth deny', { errCode: 1505004 }))
   const { initCurrentAddressFromLocation } = useProductLocation()

@@ -14,6 +14,9 @@ import { useReverseGeocode } from './useReverseGeocode'
 /** ms for which a located place is good enough */
 const LOCATION_LIFE = 1_800_000
 
+const isGood = (held: DeviceLocation | null): held is DeviceLocation =>
+  held !== null && Boolean(held.address || held.district || held.street) && timeSince(held.timestamp) < LOCATION_LIFE
+
 const isLocating = ref(false)
 const locationError = ref('')
 
@@ -46,7 +49,8 @@ const locate = oneAtATime(async (): Promise<DeviceLocation | undefined> => {
       address: place?.formattedAddress ?? '',
       timestamp: now(),
     }
-    useAppStore().setLocation(location)
+    const store = useAppStore()
+    if (place || !isGood(store.location)) store.setLocation(location) // without a name it is worth less
     return location
   } catch (failure) {
     const { message, shouldGuideToSettings } = mapLocationError(failure)
@@ -67,8 +71,7 @@ export function useLocation() {
   /** Never fails: without a location the buyer has been told why. */
   async function getCurrentLocation(force = false): Promise<DeviceLocation | undefined> {
     const held = store.location
-    const isNamed = held && (held.address || held.district || held.street)
-    return !force && isNamed && timeSince(held.timestamp) < LOCATION_LIFE ? held : locate()
+    return !force && isGood(held) ? held : locate()
   }
 
   function clearLocation(): void {
