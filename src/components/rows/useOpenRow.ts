@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 
 /** An opening row may move the list a little; that is no scrolling, in ms. */
 const SCROLL_PAUSE = 300
@@ -11,7 +11,7 @@ export function useOpenRow() {
   /** "" when all are closed */
   const openRowId = ref('')
   let lastOffset: number | undefined
-  let scrollCountsFrom = 0
+  let openedAt = -Infinity
 
   const closeRow = () => (openRowId.value = '')
 
@@ -21,14 +21,14 @@ export function useOpenRow() {
     setRowOpen(id: string, isOpen: boolean): void {
       if (isOpen) {
         openRowId.value = id
-        scrollCountsFrom = now() + SCROLL_PAUSE
+        openedAt = now()
       } else if (openRowId.value === id) closeRow()
     },
     /** Of the list's own scroll events. */
     followScroll({ scrollTop }: { scrollTop: number }): void {
       const moved = Math.abs(scrollTop - (lastOffset ?? scrollTop))
       lastOffset = scrollTop
-      if (moved >= SCROLL_SLOP && now() >= scrollCountsFrom) closeRow()
+      if (moved >= SCROLL_SLOP && timeSince(openedAt) >= SCROLL_PAUSE) closeRow()
     },
   }
 }

@@ -1,4 +1,4 @@
-import { after, now, random } from '@/host/clock'
+import { after, now, random, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { PelkoRequest, type PelkoNotification } from '../codec/envelopes'
 import { ResponseError } from '../ResponseError'
@@ -55,8 +55,7 @@ export class DriverMessageService extends BaseService {
       throw ResponseError.from({ code: ResponseStatusCode.CLIENT_SESSION_HAS_BEEN_CLOSED })
     }
     const time = now()
-    const sinceLast = time - lastRequestDate // below 0 after the clock was set back
-    if (this.minRequestInterval > 0 && sinceLast >= 0 && sinceLast <= this.minRequestInterval) {
+    if (this.minRequestInterval > 0 && timeSince(lastRequestDate) <= this.minRequestInterval) {
       throw ResponseError.from({ code: ResponseStatusCode.CLIENT_REQUESTS_TOO_FREQUENT })
     }
 

@@ -1,4 +1,4 @@
-import { every, now } from '@/host/clock'
+import { every, now, timeSince } from '@/host/clock'
 import type { PelkoNotification } from '../codec/envelopes'
 import { ResponseError } from '../ResponseError'
 import { ResponseStatusCode } from '../ResponseStatusCode'
@@ -60,11 +60,9 @@ export class HeartbeatService extends BaseService {
 
   /** Sends a heartbeat when neither a request nor a heartbeat has gone out for longer than the interval. */
   private tick(): void {
-    const time = now()
-    // a time in the future is from before the phone's clock was set back: nobody knows how long ago that was
-    const isRecent = (date: number) => date <= time && time - date <= this.interval
-    if (isRecent(this.stateStore.lastRequestDate) || isRecent(this.lastHeartbeatDate)) return
-    this.lastHeartbeatDate = time
+    const lastSent = [this.stateStore.lastRequestDate, this.lastHeartbeatDate]
+    if (lastSent.some((date) => timeSince(date) <= this.interval)) return
+    this.lastHeartbeatDate = now()
     this.send().catch(() => {}) // a lost connection reports itself
   }
 

@@ -138,7 +138,8 @@ export function runSharedContext(scope: SharedWorkerScope): void {
       tellAll(context, 'updateLoggedInUserInfo', info)
     },
     requestLogin(page, context) {
-      if (context.login && Date.now() - context.login.since < longestLogin) return false
+      const age = context.login ? Date.now() - context.login.since : Infinity
+      if (age >= 0 && age < longestLogin) return false // below 0 after the clock was set back
       context.login = { page, since: Date.now() }
       return true
     },
