@@ -12,6 +12,10 @@ const lastRead = (of = conversation('chat.long')) => of?.read.get(of.members[0] 
 
 test('a buyer shows the shop a product, a picture and an order, hears back, and finds the chat again', async () => {
   const { page, open, errors, buyer } = await openRoad({ buyer: 'demo' })
+  await page.addInitScript(() => {
+    const { now } = Date
+    Date.now = () => now() + 3_660_000 // his phone's clock is an hour fast: what it signed by it, no storage would take
+  })
   const logged: string[] = [] // what a web server would write down
   page.on('request', (request) => logged.push(request.url().replace(/#.*/, '')))
   await open(`pages/product/detail?id=${named('spu.multi')}`)
