@@ -112,6 +112,8 @@ export const copyToDocuments = seam('files.copyToDocuments', async (path: LocalP
   )
   const file = findFile(path)
   if (isTaken || !file) throw hostError(`copyTo:fail ${isTaken ? 'file exists' : 'no such file'}`)
+  // from file to file: a large one would not fit into the web view's memory
+  if (file.uri) return (await Filesystem.copy({ from: file.uri, to: name, toDirectory: Directory.Documents })).uri
   return (await Filesystem.writeFile({ ...to, data: await base64Of(await file.blob()) })).uri
 })
 

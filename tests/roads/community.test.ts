@@ -40,8 +40,11 @@ test('a used mixer is sold: three pictures, a review, another buyer, taken down'
   await page.getByPlaceholder('0.00').fill('1280')
   await page.getByPlaceholder('输入联系电话').fill('13800138000')
   await page.getByPlaceholder('请输入或选择交易地点').fill('文三路地铁站')
+  // a look at the membership on the way costs nothing of it
+  await page.getByText('规则', { exact: true }).tap()
+  await page.locator('.member-unlock').getByText('免费发布（剩余').tap()
   // a second tap is no second post
-  await page.locator('.main-button').dblclick()
+  await page.locator('.publish .main-button:not(.dimmed)').dblclick()
   await expect.poll(() => db.market.posts.filter(({ title }) => title === '二手和面机').length).toBe(1)
   const post = db.market.posts[0]
   expect([post?.images.length, post?.salePrice, post?.status]).toEqual([3, 1280, 1])

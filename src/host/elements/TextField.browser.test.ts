@@ -43,7 +43,7 @@ test('leaves an input method alone until it has composed its text', async () => 
   const events: string[] = []
   const { field } = draw(() => ({
     value: '',
-    onInput: ({ detail }: TextFieldEvent) => events.push(`input ${detail.value}`),
+    onInput: ({ detail }: TextFieldEvent) => events.push(`input ${detail.value}${detail.composing ? '...' : ''}`),
     onConfirm: () => events.push('confirm'),
   }))
   const compose = (text: string) => {
@@ -54,7 +54,7 @@ test('leaves an input method alone until it has composed its text', async () => 
   field.dispatchEvent(new CompositionEvent('compositionstart'))
   compose('mian')
   await nextTick()
-  expect(field.value).toBe('mian')
+  expect([field.value, events]).toEqual(['mian', ['input mian...']])
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true }))
   expect(events).not.toContain('confirm')
 

@@ -17,6 +17,8 @@ let mishap: 'lost' | 'refused' | 'slow' | undefined
 let isDown: boolean
 let toasts: string[]
 let backs: number
+/** what the buyer says to a question */
+let isSure: boolean
 let located: number
 /** neither the phone nor the map service can say where it is */
 let isPhoneLost: boolean
@@ -31,6 +33,7 @@ beforeEach(() => {
   backs = located = 0
   mishap = undefined
   isDown = isPhoneLost = isMapDown = false
+  isSure = true
   undo = replaceHost({
     storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1, phone: '13800138000' } }),
     log: { log: () => {} },
@@ -45,7 +48,7 @@ beforeEach(() => {
         return { longitude, latitude, name: '', address: `${longitude},${latitude}` }
       },
     },
-    ui: { toast: ({ title }) => void toasts.push(title), modal: async () => ({ confirm: true, cancel: false }) },
+    ui: { toast: ({ title }) => void toasts.push(title), modal: async () => ({ confirm: isSure, cancel: !isSure }) },
     pages: { back: async () => void backs++ },
     http: {
       async request({ url, data }) {
@@ -149,6 +152,20 @@ test('a post that arrives after its form was left comes into the list that was o
   expect(mine.posts.list.value).toEqual([])
   await vi.advanceTimersByTimeAsync(1000)
   expect(mine.posts.list.value).toMatchObject([{ title: '厨师机' }])
+})
+
+test('a written post is thrown away only by a buyer who is sure, an untouched form at once', async () => {
+  const untouched = await openForm()
+  isSure = false
+  await untouched.askToLeave()
+  expect(backs).toBe(1)
+  const page = await openForm()
+  fill(page)
+  await page.askToLeave()
+  expect(backs).toBe(1)
+  isSure = true
+  await page.askToLeave()
+  expect(backs).toBe(2)
 })
 
 test('the place of a trade is looked for around the phone', async () => {

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import { emptyJob, findProblem, keepAmount, type JobInput } from './jobRules'
+import { emptyJob, findProblem, keepAmount, keepCount, type JobInput } from './jobRules'
 import { useRecruitmentForm } from './useRecruitmentForm'
 
 const whole: JobInput = {
@@ -38,6 +38,11 @@ test('an amount is kept readable while it is typed', () => {
   ])
 })
 
+test('a number of people begins with no 0', () => {
+  expect(['0', '05', '120', '3人'].map(keepCount)).toEqual(['', '5', '12', '3'])
+})
+
+const REFUSAL = '职位名称含有性别要求，请修改'
 let jobs: Record<string, unknown>[]
 let sent: string[]
 let mishap: boolean
@@ -77,6 +82,8 @@ beforeEach(() => {
         if (path === 'mine') return ok({ list: jobs, total: jobs.length })
         sent.push(path)
         const isInReview = jobs[0]?.auditStatus === 0
+        if (path === 'add' && /女/.test((data as JobInput).jobTitle))
+          return { statusCode: 200, data: { code: '500', message: REFUSAL }, header: {} }
         if (path === 'update' && isInReview) return { statusCode: 200, data: { code: '500' }, header: {} }
         if (path === 'add')
           jobs.unshift({ ...(data as object), id: `${sent.length}`, auditStatus: 0, publishStatus: 0 })
@@ -99,6 +106,13 @@ async function openForm(query: Record<string, string> = {}) {
   await vi.advanceTimersByTimeAsync(0)
   return result
 }
+
+test('a refused job stays in the form, with the reason', async () => {
+  const page = await openForm()
+  Object.assign(page.form.value, whole, { jobTitle: '招女裱花师' })
+  await page.submit()
+  expect([moves, page.submitting.value, page.form.value.jobTitle]).toEqual([[REFUSAL], false, '招女裱花师'])
+})
 
 test('a job whose answer was lost goes out once, and its list tells what comes next', async () => {
   const page = await openForm()
