@@ -1,7 +1,7 @@
 import { goBack } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { onSystemBack, pages } from '@/host/pages'
-import { modal } from '@/host/ui'
+import { DANGER, modal } from '@/host/ui'
 
 /** Asks before the way back throws away what was typed. `leaveAlone` is the way out where no page lies below. */
 export function useLeaveQuestion(o: { page: OwnPage; isDirty: () => boolean; leaveAlone?: () => Promise<void> }) {
@@ -16,7 +16,7 @@ export function useLeaveQuestion(o: { page: OwnPage; isDirty: () => boolean; lea
         title: '放弃编辑？',
         content: '当前内容尚未提交，确认离开吗？',
         confirmText: '放弃',
-        confirmColor: '#F53F3F',
+        confirmColor: DANGER,
       })
       isAsking = false
       if (!confirm || !o.page.isOnTop()) return

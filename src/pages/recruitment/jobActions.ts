@@ -1,6 +1,6 @@
 import { goBack, replacePage } from '@/base/navigation/router'
 import { pages } from '@/host/pages'
-import { modal } from '@/host/ui'
+import { DANGER, modal } from '@/host/ui'
 import type { JobAction, RecruitmentJob } from './jobs'
 import { deleteOwnJob, publishOwnJob } from './ownJobs'
 
@@ -35,7 +35,7 @@ const actions: Partial<Record<JobAction, { question: string; done: string; send:
 export async function confirmJobAction(job: RecruitmentJob, action: JobAction): Promise<string | undefined> {
   const chosen = actions[action]
   if (!chosen) return undefined
-  const confirmColor = action === 'delete' ? '#F53F3F' : '#4D7FF0'
+  const confirmColor = action === 'delete' ? DANGER : '#4D7FF0'
   const { confirm } = await modal({ title: '操作确认', content: chosen.question, confirmColor })
   if (!confirm) return undefined
   await chosen.send(job.id)
