@@ -17,8 +17,8 @@ export interface PickerPlace {
 const readPlace = record({ id: text, name: trimmedText, address: trimmedText, pname: trimmedText, location: text })
 const readAnswer = required(record({ status: text, info: text, pois: list(readPlace) }))
 
-/** All over the country; a place without a position is none. */
-export async function searchPlaces(keywords: string): Promise<PickerPlace[]> {
+/** All over the country, the nearest first where somebody says near what; a place without a position is none. */
+export async function searchPlaces(keywords: string, near?: Position | null): Promise<PickerPlace[]> {
   const query = {
     keywords,
     city: '全国',
@@ -27,6 +27,8 @@ export async function searchPlaces(keywords: string): Promise<PickerPlace[]> {
     page: 1,
     extensions: 'base',
     output: 'json',
+    location: near ? `${near.longitude},${near.latitude}` : undefined,
+    sortrule: near ? 'distance' : undefined,
   }
   const { status, info, pois } = readAnswer(await httpClient.get(buildEnv.placeSearchUrl ?? '', query, anonymous))
   if (status === '0') throw new Error(info) // refused, which is no "nothing found"
@@ -44,9 +46,11 @@ export async function searchPlaces(keywords: string): Promise<PickerPlace[]> {
 export async function findMapStart(o: {
   place?: Position
   keyword: string
-  phone: () => Promise<Position | null | undefined | void>
+  /** where he is, if that is known; `locate` finds out */
+  phone?: Position | null
+  locate?: () => Promise<Position | void>
 }): Promise<Partial<Position>> {
   const keyword = o.keyword.trim()
-  const places = !o.place && keyword ? await helpful(searchPlaces(keyword)).catch(() => undefined) : undefined
-  return o.place ?? parseLngLat(places?.[0]?.location) ?? (await o.phone()) ?? {}
+  const places = !o.place && keyword ? await helpful(searchPlaces(keyword, o.phone)).catch(() => undefined) : undefined
+  return o.place ?? parseLngLat(places?.[0]?.location) ?? o.phone ?? (await o.locate?.()) ?? {}
 }

@@ -172,6 +172,9 @@ test('the place of a trade is looked for around the phone', async () => {
   const page = await openForm()
   await page.chooseTradePlace()
   expect(page.form.value.tradeAddress).toMatch(/^120\.1\d+,30\.2\d+$/)
+  page.form.value.tradeAddress = '地铁站' // every town has one
+  await page.chooseTradePlace()
+  expect(calls.at(-1)).toMatchObject({ path: 'text', data: { keywords: '地铁站', location: '120.13,30.27' } })
 })
 
 test('a failed answer of the map service keeps no finished post back', async () => {

@@ -179,7 +179,7 @@ export function usePublishPage() {
       const start = await findMapStart({
         place: pickedPlace(),
         keyword: form.value.tradeAddress,
-        phone: async () => location.value,
+        phone: location.value,
       })
       if (!page.isOnTop() || isSubmitting.value) return // the buyer went on meanwhile
       const { address, name, longitude, latitude } = await chooseLocation(start)

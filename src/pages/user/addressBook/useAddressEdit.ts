@@ -145,7 +145,7 @@ export function useAddressEdit() {
     cancelLeaving()
     try {
       const keyword = regionText.value || form.value.detailAddress
-      const start = await findMapStart({ place: positionOf(form.value), keyword, phone: phonePosition })
+      const start = await findMapStart({ place: positionOf(form.value), keyword, locate: phonePosition })
       if (!isOnTop() || saving.value) return // the buyer went on meanwhile
       await applyLocationPick(await chooseLocation(start))
     } catch (failure) {
