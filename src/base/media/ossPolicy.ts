@@ -33,7 +33,8 @@ export const isOssTokenExpiredError = (failure: unknown): boolean =>
 /** The storage, or the app itself, finds that what has just been signed is over or has not begun. */
 export const isOssClockError = (failure: unknown): boolean =>
   failure instanceof AliOssUploadError &&
-  (['SecurityTokenExpired', 'RequestTimeTooSkewed'].includes(failure.code) || /expired/i.test(failure.message))
+  (['SecurityTokenExpired', 'RequestTimeTooSkewed'].includes(failure.code) ||
+    (failure.code === 'AccessDenied' && /expired/i.test(failure.message)))
 
 export interface OssUploadTarget {
   uploadUrl: string
