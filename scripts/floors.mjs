@@ -6,7 +6,7 @@ const src = fileURLToPath(new URL('../src', import.meta.url))
 /** The floors of the app, lowest first: a module imports only from its own floor and those below. */
 const floors = ['config', 'host', 'base', 'analytics', 'components', 'shared', 'store-decoration', 'pages']
 /** These put the floors together, so they stand on top, as everything outside the floors does. */
-const roof = ['config/pages', 'config/routes']
+const roof = ['config/pages', 'config/pageFiles', 'config/routes']
 
 /** The chat page is an application of its own, with floors of its own. */
 const chat = 'hybrid/html/chat/'

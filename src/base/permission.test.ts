@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hostError } from '@/host/error'
 import type { authorisation } from '@/host/system'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import { chooseImageWithPermission, isPermissionDenied, markPermissionDenied } from './permission'
+import { chooseImageWithPermission } from './media/choosePictures'
+import { isPermissionDenied, markPermissionDenied } from './permission'
 
 type Authorisation = ReturnType<typeof authorisation>['cameraAuthorized']
 

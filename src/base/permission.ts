@@ -1,6 +1,5 @@
-import { hostError, type HostError } from '@/host/error'
+import type { HostError } from '@/host/error'
 import { log } from '@/host/log'
-import { chooseImages } from '@/host/media'
 import { authorisation, openAppSettings } from '@/host/system'
 import { modal } from '@/host/ui'
 import { readStorage, removeStorage, writeStorage } from './storage'
@@ -22,7 +21,7 @@ export function setPermissionDenied(kind: PermissionKind, isDenied: boolean): vo
 
 export const markPermissionDenied = (kind: PermissionKind): void => setPermissionDenied(kind, true)
 
-function readAuthorisation(kind: PermissionKind) {
+export function readAuthorisation(kind: PermissionKind) {
   try {
     return authorisation()[`${kind}Authorized`]
   } catch (failure) {
@@ -75,28 +74,3 @@ export function offerPermissionSettings(kind: PermissionKind): Promise<boolean> 
   })
 }
 export const showPermissionSettingsModal = (kind: PermissionKind): void => void offerPermissionSettings(kind)
-
-type ImageSource = 'album' | 'camera'
-type ChooseImagesOptions = Parameters<typeof chooseImages>[0]
-
-function refuseImages(sources: ImageSource[], failure: HostError): never {
-  showPermissionSettingsModal(sources.includes('camera') ? 'camera' : 'album')
-  throw Object.assign(failure, { permissionGuarded: true })
-}
-
-/** Offers only the sources that the buyer has not refused. */
-export async function chooseImageWithPermission(options: ChooseImagesOptions): ReturnType<typeof chooseImages> {
-  const asked: ImageSource[] = options.sourceType?.length ? options.sourceType : ['album', 'camera']
-  const offered = asked.filter((source) => !isPermissionDenied(source))
-  if (!offered.length) refuseImages(asked, hostError('permission denied'))
-  try {
-    return await chooseImages({ ...options, sourceType: offered })
-  } catch (failure) {
-    if (!isPermissionError(failure)) throw failure
-    // the failure does not say which source was refused, the system does
-    const refused = offered.filter((source) => readAuthorisation(source) === 'denied')
-    const marked = refused.length ? refused : offered
-    marked.forEach(markPermissionDenied)
-    refuseImages(marked, failure as HostError)
-  }
-}

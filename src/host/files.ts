@@ -1,7 +1,8 @@
-import { Capacitor, registerPlugin } from '@capacitor/core'
+import { registerPlugin } from '@capacitor/core'
 import { whileDialog } from './appLife'
 import { hostError, reasonOf } from './error'
 import { addBlob, addPng, base64Of, dropFile, fileName, findFile, type LocalPath } from './localFiles'
+import { onPhone } from './phone'
 import { seam } from './seam'
 
 export type { LocalPath }
@@ -74,7 +75,7 @@ export const openDocument = seam(
       if (!blob) throw new Error('no such file')
       const isNamed = !fileType || path.toLowerCase().endsWith(`.${fileType.toLowerCase()}`)
       const name = isNamed ? fileName(path) : `${fileName(path)}.${fileType}`
-      if (Capacitor.isNativePlatform()) await openOnPhone(blob, name)
+      if (onPhone) await openOnPhone(blob, name)
       else openInBrowser(path, blob, name)
     } catch (failure) {
       throw hostError(`openDocument:fail ${reasonOf(failure)}`)
@@ -100,7 +101,7 @@ export const writePng = seam('files.writePng', async (dataUrl: string, name: str
 
 /** A copy that the buyer finds in the phone's files, below this app's name. Rejects when one of that name is there. */
 export const copyToDocuments = seam('files.copyToDocuments', async (path: LocalPath, name: string): Promise<string> => {
-  if (!Capacitor.isNativePlatform()) {
+  if (!onPhone) {
     saveDownload(path, name)
     return name
   }
@@ -131,13 +132,13 @@ const exporter = registerPlugin<{
 export const contentFileExporter = {
   /** The folder's address; a cancelled choice rejects with "取消选择". */
   chooseAndroidDirectory: seam('files.contentFileExporter.chooseAndroidDirectory', async (): Promise<string> => {
-    if (!Capacitor.isNativePlatform()) return 'downloads'
+    if (!onPhone) return 'downloads'
     return (await whileDialog(() => exporter.chooseAndroidDirectory())).directoryUri
   }),
   exportAttachmentToAndroidDirectory: seam(
     'files.contentFileExporter.exportAttachmentToAndroidDirectory',
     async (path: LocalPath, directoryUriString: string, fileName: string, mimeType: string): Promise<string> => {
-      if (!Capacitor.isNativePlatform()) {
+      if (!onPhone) {
         saveDownload(path, fileName)
         return fileName
       }

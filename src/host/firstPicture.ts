@@ -12,3 +12,8 @@ export const reportFirstPicture = (): void => report()
 
 /** While the app starts, what only completes the first page waits until the page itself is on the screen. */
 export const firstPicture = (): Promise<void> => shown
+
+/** The element that shows it later finds it there. */
+export const fetchPicture = (url: string): void => {
+  new Image().src = url
+}

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { localSrc } from './files'
-import { download, upload } from './http'
+import { download, upload } from './transfers'
 import { addBlob } from './localFiles'
 
 afterEach(() => {

@@ -1,14 +1,14 @@
-import { Capacitor } from '@capacitor/core'
 import { whileDialog } from './appLife'
 import { showDialog } from './dialogs/answer'
 import { codeOf, hostError, reasonOf } from './error'
 import { openFileDialog } from './fileDialog'
 import { localSrc, saveDownload } from './files'
-import { download } from './http'
 import { addBlob, addPhoneFile, base64Of, fileName, findFile, type LocalPath } from './localFiles'
+import { onPhone, phoneSystem } from './phone'
 import { refreshPermissions } from './permissionStates'
 import { seam } from './seam'
 import { shrinkPhoto } from './shrinkPhoto'
+import { download } from './transfers'
 import { actionSheet } from './ui'
 
 export interface ChosenFile {
@@ -18,7 +18,6 @@ export interface ChosenFile {
 }
 type Source = 'album' | 'camera'
 
-const onPhone = Capacitor.isNativePlatform()
 const longestSide = 1920
 const cancelled = () => hostError('chooseImage:fail cancel')
 
@@ -92,11 +91,6 @@ export const previewImage = seam(
 )
 
 /** Size of an image and a local path to it; a remote one is downloaded, so that a canvas may export it. */
-/** The element that shows it later finds it there. */
-export const fetchPicture = (url: string): void => {
-  new Image().src = url
-}
-
 export const imageInfo = seam(
   'media.imageInfo',
   async (src: string): Promise<{ path: LocalPath; width: number; height: number }> => {
@@ -124,7 +118,7 @@ async function savePhoto(blob: Blob): Promise<void> {
   const { Media } = await import('@capacitor-community/media')
   const type = blob.type.startsWith('image/') ? blob.type : 'image/jpeg' // names the file's kind
   const photo = { path: `data:${type};base64,${await base64Of(blob)}` }
-  if (Capacitor.getPlatform() === 'ios') return void (await Media.savePhoto(photo))
+  if (phoneSystem === 'ios') return void (await Media.savePhoto(photo))
   const { path } = await Media.getAlbumsPath()
   await Media.createAlbum({ name: ALBUM }).catch(() => {}) // it is there already, or saving tells what is wrong
   await Media.savePhoto({ ...photo, albumIdentifier: `${path}/${ALBUM}` })

@@ -1,5 +1,4 @@
-import { Capacitor } from '@capacitor/core'
-import { Network } from '@capacitor/network'
+import { onPhone } from './phone'
 import { seam } from './seam'
 
 export interface NetworkState {
@@ -12,14 +11,25 @@ export interface NetworkState {
  * for this, so a browser answers by itself: the plugin would load a file for it.
  */
 export const networkType = seam('network.networkType', async (): Promise<{ networkType: string }> => {
-  if (!Capacitor.isNativePlatform()) return { networkType: navigator.onLine ? 'unknown' : 'none' }
+  if (!onPhone) return { networkType: navigator.onLine ? 'unknown' : 'none' }
+  const { Network } = await import('@capacitor/network')
   const status = await Network.getStatus().catch(() => undefined)
   return { networkType: status?.connectionType ?? 'unknown' }
 })
 
+function followBrowser(fn: (state: NetworkState) => void): () => void {
+  const tell = () => fn({ isConnected: navigator.onLine, networkType: navigator.onLine ? 'unknown' : 'none' })
+  const kinds = ['online', 'offline']
+  for (const kind of kinds) window.addEventListener(kind, tell)
+  return () => kinds.forEach((kind) => window.removeEventListener(kind, tell))
+}
+
 export const onNetworkChange = seam('network.onNetworkChange', (fn: (state: NetworkState) => void): (() => void) => {
-  const listening = Network.addListener('networkStatusChange', (status) =>
-    fn({ isConnected: status.connected, networkType: status.connectionType }),
+  if (!onPhone) return followBrowser(fn)
+  const listening = import('@capacitor/network').then(({ Network }) =>
+    Network.addListener('networkStatusChange', (status) =>
+      fn({ isConnected: status.connected, networkType: status.connectionType }),
+    ),
   )
   return () => void listening.then((handle) => handle.remove())
 })

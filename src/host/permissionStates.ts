@@ -1,9 +1,7 @@
-import { Capacitor } from '@capacitor/core'
+import { onPhone } from './phone'
 
 type PermissionKind = 'locationAuthorized' | 'cameraAuthorized' | 'albumAuthorized'
 export type PermissionStates = Record<PermissionKind, 'authorized' | 'denied' | 'not determined'>
-
-const onPhone = Capacitor.isNativePlatform()
 
 const states: PermissionStates = {
   locationAuthorized: 'not determined',

@@ -1,4 +1,4 @@
-import { Capacitor } from '@capacitor/core'
+import { onPhone } from './phone'
 import { seam } from './seam'
 
 /** What the phone keeps; a browser's own store where there is no phone. */
@@ -23,7 +23,7 @@ let store = browserStore
  * read whole into memory here, since callers read without waiting; every write goes to both.
  */
 export async function prepareStorage(): Promise<void> {
-  if (!Capacitor.isNativePlatform()) return
+  if (!onPhone) return
   const { Preferences } = await import('@capacitor/preferences')
   const memory = new Map<string, string>()
   const { keys } = await Preferences.keys()

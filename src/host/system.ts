@@ -1,10 +1,10 @@
-import { Capacitor } from '@capacitor/core'
 import { version } from '../../package.json'
 import { onAppShow } from './appLife'
 import { frameSize } from './frameSize'
 import type { Edges } from './geometry'
 import { touchWithMouse } from './mouseTouch'
 import { permissionStates, refreshPermissions, type PermissionStates } from './permissionStates'
+import { onPhone, phoneSystem } from './phone'
 import { seam } from './seam'
 import { hostSettings } from './settings'
 
@@ -32,8 +32,6 @@ export interface SystemInfo {
   safeAreaInsets: Edges
 }
 
-const onPhone = Capacitor.isNativePlatform()
-
 /** The same as the styles' `--safe-top`. */
 const leastStatusBar = 20
 
@@ -56,7 +54,7 @@ function phoneInsets(): Edges {
 
 /** The insets are read when they are first asked for: that works out the styles of the whole document. */
 function describe({ width, height }: { width: number; height: number }, readInsets: () => Edges): SystemInfo {
-  const osName = (onPhone ? Capacitor.getPlatform() : hostSettings().osName) === 'ios' ? 'ios' : 'android'
+  const osName = (onPhone ? phoneSystem : hostSettings().osName) === 'ios' ? 'ios' : 'android'
   let known: Edges | undefined
   const insets = () => (known ??= readInsets())
   return {

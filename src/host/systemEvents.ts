@@ -1,7 +1,7 @@
-import { Capacitor } from '@capacitor/core'
 import { reportVisible, showApp } from './appLife'
 import { followKeyboard } from './keyboard'
 import { setPageCover } from './layers'
+import { onPhone, phoneSystem } from './phone'
 import { readAddress } from './stack/address'
 import { onBrowserMove } from './stack/history'
 import { resizePages, setCovered } from './stack/stack'
@@ -20,7 +20,7 @@ async function listenToPhone(): Promise<void> {
   await App.addListener('appUrlOpen', reportLink)
   const link = await App.getLaunchUrl()
   if (link) reportLink(link)
-  if (Capacitor.getPlatform() === 'ios') {
+  if (phoneSystem === 'ios') {
     // the app's state also changes there for a look at the notifications
     await App.addListener('pause', () => reportVisible(false))
     await App.addListener('resume', () => reportVisible(true))
@@ -35,7 +35,7 @@ export function listenToSystem(frame: Element): void {
   window.addEventListener('resize', resizePages)
   followKeyboard()
   if (systemInfo().osName === 'ios') void import('./stack/edgeSwipe').then(({ drawEdgeSwipe }) => drawEdgeSwipe(frame))
-  if (Capacitor.isNativePlatform()) return void listenToPhone()
+  if (onPhone) return void listenToPhone()
   document.addEventListener('visibilitychange', () => reportVisible(!document.hidden))
   onBrowserMove((move) => void followBrowser(move))
 }

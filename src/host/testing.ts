@@ -13,7 +13,7 @@ interface HostModules {
   codec: typeof import('./codec')
   device: typeof import('./device')
   files: typeof import('./files')
-  http: typeof import('./http')
+  http: typeof import('./http') & typeof import('./transfers')
   kit: typeof import('./frame/kit')
   location: typeof import('./location')
   log: typeof import('./log')

@@ -7,7 +7,7 @@ import { families } from '@/config/families'
 import { now } from '@/host/clock'
 import type { HostError } from '@/host/error'
 import type { LocalPath } from '@/host/files'
-import { upload } from '@/host/http'
+import { upload } from '@/host/transfers'
 import { resolveCdnUrl } from './cdn'
 import { fileNameOf } from './fileNames'
 import {

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
-import { chooseImageWithPermission, isCancelledOrGuarded } from '@/base/permission'
+import { chooseImageWithPermission } from '@/base/media/choosePictures'
+import { isCancelledOrGuarded } from '@/base/permission'
 import { showError } from '@/base/request/showError'
 import type { LocalPath } from '@/host/files'
 import { loading, toast } from '@/host/ui'

@@ -1,63 +1,36 @@
 import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
-import { showSettingsModal } from '@/base/permission'
-import { now, timeSince } from '@/host/clock'
+import { timeSince } from '@/host/clock'
 import { log } from '@/host/log'
-import { takeTurn } from '@/host/screen'
-import { authorisation } from '@/host/system'
 import { toast } from '@/host/ui'
 import { useAppStore, type DeviceLocation } from './appStore'
-import { getCurrentPosition, mapLocationError } from './location'
-import { useReverseGeocode } from './useReverseGeocode'
 
 /** ms for which a located place is good enough */
 const LOCATION_LIFE = 1_800_000
 
+const isNamed = (place: DeviceLocation) => Boolean(place.address || place.district || place.street)
 const isGood = (held: DeviceLocation | null): held is DeviceLocation =>
-  held !== null && Boolean(held.address || held.district || held.street) && timeSince(held.timestamp) < LOCATION_LIFE
+  held !== null && isNamed(held) && timeSince(held.timestamp) < LOCATION_LIFE
 
 const isLocating = ref(false)
 const locationError = ref('')
-
-/** After whatever else comes up by itself. */
-async function tellRefusal(message: string): Promise<void> {
-  const leaveScreen = await takeTurn()
-  await showSettingsModal('需要位置权限', message).catch(() => {})
-  leaveScreen()
-}
-
-/** The phone itself may ask the buyer for his position, over everything else. */
-async function askForPosition() {
-  const leaveScreen = authorisation().locationAuthorized === 'not determined' ? await takeTurn() : undefined
-  return getCurrentPosition().finally(leaveScreen)
-}
 
 const locate = oneAtATime(async (): Promise<DeviceLocation | undefined> => {
   isLocating.value = true
   locationError.value = ''
   try {
-    const { longitude, latitude } = await askForPosition()
-    const place = await useReverseGeocode().reverseGeocode(longitude, latitude)
-    const location = {
-      longitude,
-      latitude,
-      province: place?.province ?? '',
-      city: place?.city ?? '',
-      district: place?.district ?? '',
-      street: place?.street ?? '',
-      address: place?.formattedAddress ?? '',
-      timestamp: now(),
-    }
+    const { findPlace } = await import('./findPlace') // the first goods don't wait for it
+    const { location, message = '' } = await findPlace()
     const store = useAppStore()
-    if (place || !isGood(store.location)) store.setLocation(location) // without a name it is worth less
+    // without a name it is worth less
+    if (location && (isNamed(location) || !isGood(store.location))) store.setLocation(location)
+    locationError.value = message
     return location
   } catch (failure) {
-    const { message, shouldGuideToSettings } = mapLocationError(failure)
-    log('error', '[useLocation] 定位失败:', failure)
-    locationError.value = message
-    if (shouldGuideToSettings) void tellRefusal(message)
-    else toast({ title: message })
+    log('error', '[useLocation] 定位组件加载失败:', failure)
+    locationError.value = '无法获取位置，请稍后重试'
+    toast({ title: locationError.value })
     return undefined
   } finally {
     isLocating.value = false

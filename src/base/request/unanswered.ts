@@ -1,6 +1,6 @@
 import { buyerOfPages } from '@/base/login/session'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
-import { tabStorage } from '@/host/frame/kit'
+import { tabStorage } from '@/host/frame/tabStorage'
 
 interface Unanswered<T> {
   /** one of `UNANSWERED_KEYS`: a cleared cache keeps those */

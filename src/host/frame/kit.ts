@@ -2,6 +2,7 @@ import { seam } from '../seam'
 import type { HostBridge } from './bridge'
 
 export type { HostBridge, HostHttpRequest } from './bridge'
+export { tabStorage } from './tabStorage'
 
 // What a page inside one of the host's frames asks of its own document. Importing it needs no document.
 
@@ -13,13 +14,6 @@ export const isBridgeReady = seam('kit.isBridgeReady', (): boolean => window.hos
 export const onBridgeReady = seam('kit.onBridgeReady', (fn: () => void): (() => void) =>
   listen(document, 'hostbridgeready', fn),
 )
-
-/** Lives as long as the tab, so that a reloaded page finds its things again. */
-export const tabStorage = {
-  get: seam('kit.tabStorage.get', (key: string): string | null => sessionStorage.getItem(key)),
-  set: seam('kit.tabStorage.set', (key: string, value: string): void => sessionStorage.setItem(key, value)),
-  remove: seam('kit.tabStorage.remove', (key: string): void => sessionStorage.removeItem(key)),
-}
 
 export const pageAddress = seam('kit.pageAddress', (): { path: string; query: URLSearchParams; hash: string } => ({
   path: location.pathname,

@@ -1,11 +1,11 @@
-import { Capacitor } from '@capacitor/core'
 import { appConfig } from '@/config/app'
+import { onPhone } from '../phone'
 import { writeAddress } from './address'
 import type { Page } from './page'
 import { stack, topPage } from './stack'
 
 // A phone has no address bar, and its back key does not ask the history.
-const inBrowser = !Capacitor.isNativePlatform()
+const inBrowser = !onPhone
 
 /** Missing in older engines: there the address is right, but the entries of closed pages stay behind. */
 const navigation = (): Navigation | undefined => window.navigation

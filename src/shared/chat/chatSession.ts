@@ -1,4 +1,4 @@
-import { tabStorage } from '@/host/frame/kit'
+import { tabStorage } from '@/host/frame/tabStorage'
 
 /** What the chat page keeps in the tab: the login it runs under, and what it was opened for. */
 export const CHAT_SESSION_STORAGE_KEY = { token: 'buyer-chat:token', context: 'buyer-chat:context' } as const

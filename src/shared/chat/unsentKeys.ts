@@ -1,5 +1,5 @@
 import { random } from '@/host/clock'
-import { tabStorage } from '@/host/frame/kit'
+import { tabStorage } from '@/host/frame/tabStorage'
 
 /** What the chat page leaves in the tab, and the app takes away. */
 export const UNSENT_KEY = 'buyer-chat:unsent'
