@@ -1,45 +1,36 @@
 import { watch } from 'vue'
-import {
-  analytics,
-  analyticsConfigPoller,
-  installNavigationTracking,
-  startAnalyticsConfigPolling,
-  trackAppHideStep,
-  trackAppShowStep,
-} from '@/analytics'
-import { oneAtATime } from '@/base/lateAnswers'
 import { clearSession } from '@/base/login/clearSession'
 import { guardPageAccess } from '@/base/login/loginGuard'
 import { getSessionProblem, loginNumber } from '@/base/login/session'
 import { ensureCdnDomains } from '@/base/media/qiniuDomains'
 import { recentTabSwitchTarget } from '@/base/navigation/tabPages'
 import { getCurrentPageUrl, toPagePath } from '@/base/pagePath'
-import { after, nextTurn, now, timeSince } from '@/host/clock'
+import { nextTurn, now, timeSince } from '@/host/clock'
+import { firstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
-import { takeTurn } from '@/host/screen'
-import { onAppHide, onAppLaunch, onAppShow, type LaunchOptions } from '@/host/start'
-import { capturePromoterFromLaunch } from '@/shared/account/promoter'
+import { onAppHide, onAppLaunch, onAppShow } from '@/host/start'
 import { useUserStore } from '@/shared/account/userStore'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { loadCart } from '@/shared/cart/loadCart'
-import { useAppUpdate } from '@/shared/cms/appUpdate'
-import { invalidatePaymentResume, resumePendingPayment } from '@/shared/payment/paymentResume'
 
 /** The phone may report one return to the app twice; what follows it runs once within this time. */
 const FOREGROUND_WINDOW = 1000
-const UPDATE_CHECK_DELAY = 300
 
 /** Bookkeeping has no use for the cart, and its pages load enough themselves. */
 const CART_SYNC_EXCLUDED_PAGES = ['/pages/assistant/index', '/pages/assistant/record']
+
+/** In the order of the calls, whenever the script comes. */
+function follow(step: (visits: typeof import('./visits')) => void): void {
+  firstPicture()
+    .then(() => import('./visits'))
+    .then(step)
+    .catch((failure: unknown) => log('error', '[App] 启动后续任务失败:', failure))
+}
 
 /** What the app does by itself: when it starts, when the buyer returns or leaves, and after a login. */
 export function useApp(): void {
   const user = useUserStore()
   const cart = useCartStore()
-  const { checkForUpdate, shouldAutoOpen, promptUpdate } = useAppUpdate()
-
-  analytics.trackAppLaunch()
-  for (const kind of ['push', 'replace', 'relaunch', 'switchTab', 'back'] as const) installNavigationTracking(kind)
 
   // Not `isLoggedIn` alone: a login that follows an expired one was never seen as logged out.
   watch(
@@ -67,36 +58,19 @@ export function useApp(): void {
     }
   }
 
-  /** One at a time: the buyer may return often while something else has the screen, and is asked once. */
-  const offerUpdate = oneAtATime(async () => {
-    try {
-      if (!(await checkForUpdate()) || !shouldAutoOpen()) return
-      const leaveScreen = await takeTurn()
-      // meanwhile he may have answered on the settings page
-      await (shouldAutoOpen() ? promptUpdate() : Promise.resolve()).finally(leaveScreen)
-    } catch (failure) {
-      log('warn', '[AppUpdate] 前台版本检查失败:', failure)
-    }
-  })
-
   onAppLaunch((options) => {
-    startAnalyticsConfigPolling()
-    capturePromoterFromLaunch(options)
     log('log', 'App Launch - 酥禾仓销售平台')
     void ensureCdnDomains()
-    checkForUpdate().catch((failure: unknown) => log('warn', '[AppUpdate] 版本检查失败:', failure))
+    follow(({ beginApp }) => beginApp(options))
   })
 
   let lastShowTime = -Infinity
-  onAppShow((options?: LaunchOptions) => {
-    startAnalyticsConfigPolling()
-    trackAppShowStep()
-    capturePromoterFromLaunch(options)
-    if (timeSince(lastShowTime) < FOREGROUND_WINDOW) return
+  onAppShow((options) => {
+    const isRepeated = timeSince(lastShowTime) < FOREGROUND_WINDOW
+    follow(({ beginVisit }) => beginVisit(options, isRepeated))
+    if (isRepeated) return
     lastShowTime = now()
     log('log', 'App Show')
-    void resumePendingPayment()
-    after(UPDATE_CHECK_DELAY, () => void offerUpdate())
     nextTurn(() => {
       guardPageAccess(getCurrentPageUrl())
       void syncCart()
@@ -104,9 +78,7 @@ export function useApp(): void {
   })
 
   onAppHide(() => {
-    analyticsConfigPoller.stop()
-    trackAppHideStep()
     log('log', 'App Hide')
-    invalidatePaymentResume()
+    follow(({ endVisit }) => endVisit())
   })
 }

@@ -2,6 +2,7 @@ import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { readSession } from '@/base/login/session'
 import { log } from '@/host/log'
 import { ANALYTICS_CONSENT_KEY, AnalyticsClient } from './client'
+import { LOGIN_ID_KEY } from './identity'
 import { load } from './quietStorage'
 import { analyticsSettings, isAnalyticsEnabled } from './settings'
 
@@ -20,6 +21,7 @@ export function getAnalytics(): AnalyticsClient | undefined {
       enabled: isAnalyticsEnabled(),
       clearQueueOnConsentRevoked: true,
     })
+    if (load(LOGIN_ID_KEY) && !readSession().userInfo) client.logout() // the login ran out before anybody was here
   } catch (failure) {
     log('error', '[Analytics SDK]', failure) // a release built with a wrong address still has to sell
   }

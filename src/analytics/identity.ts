@@ -4,7 +4,7 @@ import type { EventProperties } from './propertySanitizer'
 import { load, remove, save } from './quietStorage'
 
 const ANONYMOUS_ID_KEY = 'analytics:anonymous_id'
-const LOGIN_ID_KEY = 'analytics:login_id'
+export const LOGIN_ID_KEY = 'analytics:login_id'
 const USER_PROPERTIES_KEY = 'analytics:user_properties'
 const SESSION_ID_KEY = 'analytics:session_id'
 const LAST_ACTIVE_KEY = 'analytics:session_last_active_time'

@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hostError } from '@/host/error'
+import '@/base/place/findPlace' // by its first use the app has it
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { normalizeMarketPost } from '../market'
 import { myMarketPostCache } from './ownPosts'

@@ -1,0 +1,58 @@
+import {
+  analytics,
+  analyticsConfigPoller,
+  installNavigationTracking,
+  startAnalyticsConfigPolling,
+  trackAppHideStep,
+  trackAppShowStep,
+} from '@/analytics'
+import { oneAtATime } from '@/base/lateAnswers'
+import { after } from '@/host/clock'
+import { log } from '@/host/log'
+import { takeTurn } from '@/host/screen'
+import type { LaunchOptions } from '@/host/start'
+import { capturePromoterFromLaunch } from '@/shared/account/promoter'
+import { useAppUpdate } from '@/shared/cms/appUpdate'
+import { invalidatePaymentResume, resumePendingPayment } from '@/shared/payment/paymentResume'
+
+/** What goes along with each visit of a buyer. None of it is on the first screen, so its script comes after that. */
+
+const UPDATE_CHECK_DELAY = 300
+
+const { checkForUpdate, shouldAutoOpen, promptUpdate } = useAppUpdate()
+
+/** One at a time: the buyer may return often while something else has the screen, and is asked once. */
+const offerUpdate = oneAtATime(async () => {
+  try {
+    if (!(await checkForUpdate()) || !shouldAutoOpen()) return
+    const leaveScreen = await takeTurn()
+    // meanwhile he may have answered on the settings page
+    await (shouldAutoOpen() ? promptUpdate() : Promise.resolve()).finally(leaveScreen)
+  } catch (failure) {
+    log('warn', '[AppUpdate] 前台版本检查失败:', failure)
+  }
+})
+
+export function beginApp(options: LaunchOptions): void {
+  analytics.trackAppLaunch()
+  for (const kind of ['push', 'replace', 'relaunch', 'switchTab', 'back'] as const) installNavigationTracking(kind)
+  startAnalyticsConfigPolling()
+  capturePromoterFromLaunch(options)
+  checkForUpdate().catch((failure: unknown) => log('warn', '[AppUpdate] 版本检查失败:', failure))
+}
+
+/** The phone may report a return twice: then only what it came with counts again. */
+export function beginVisit(options: LaunchOptions | undefined, isRepeated: boolean): void {
+  startAnalyticsConfigPolling()
+  trackAppShowStep()
+  capturePromoterFromLaunch(options)
+  if (isRepeated) return
+  void resumePendingPayment()
+  after(UPDATE_CHECK_DELAY, () => void offerUpdate())
+}
+
+export function endVisit(): void {
+  analyticsConfigPoller.stop()
+  trackAppHideStep()
+  invalidatePaymentResume()
+}
