@@ -32,6 +32,8 @@ if (command && realpathSync(command) === fileURLToPath(import.meta.url)) {
   ensureInstalled()
   await buildApp({ isRelease: true })
   console.log(`The app package is in ${root}dist/`)
+  const { startSize } = await import('./startSize.mjs')
+  console.log(`Its start loads ${(startSize(`${root}dist`) / 1024).toFixed(1)} KB of script, compressed.`)
 
   const { runnerImport } = await import('vite')
   const { unsetAddresses } = (await runnerImport(`${root}scripts/phone/release.ts`)).module

@@ -5,7 +5,7 @@ import { after } from './clock'
 import { awaitFirstPicture } from './firstPicture'
 import { log } from './log'
 import { setHostSettings, type HostSettings } from './settings'
-import { readAddress } from './stack/address'
+import { readAddress, type PageAddress } from './stack/address'
 import { addressInBar } from './stack/history'
 import { openFirstPage, setRoutes } from './stack/navigation'
 import type { RouteRecord } from './stack/page'
@@ -21,8 +21,8 @@ export { onAppHide, onAppLaunch, onAppShow, type LaunchOptions } from './appLife
 export type { HostSettings } from './settings'
 export type { RouteRecord } from './stack/page'
 
-/** The page that the browser's address names, without leading "/"; empty on a phone. */
-export const askedRoute = (): string => readAddress(addressInBar()).route
+/** The page that the browser's address names; its route has no leading "/" and is empty on a phone. */
+export const askedPage = (): PageAddress => readAddress(addressInBar())
 
 /** Synchronous reads of the host answer from the end of this on. */
 export async function prepareHost(settings: HostSettings): Promise<void> {

@@ -1,4 +1,6 @@
+import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
+import { startSize } from '../../scripts/startSize.mjs'
 import { openRoad } from './road'
 
 test('the app opens on its home page without an error', async () => {
@@ -50,4 +52,12 @@ test('a script that gets into the page does not run, and nothing can be sent to 
     return [...kinds, 'ran' in window]
   })
   expect(refused).toEqual(['script-src-elem', 'connect-src', false])
+})
+
+/** KB, compressed. Whatever makes it grow by more than 3 belongs behind the first screen: `npm run build` tells the size. */
+const START = 84
+
+test('the start loads what the first screen needs, and no more', () => {
+  const folder = fileURLToPath(new URL('../../dist', import.meta.url))
+  expect(startSize(folder) / 1024).toBeLessThan(START + 3)
 })

@@ -3,14 +3,17 @@ import { getInitialTabPath } from '@/base/navigation/tabPages'
 import { HOME_PAGE, toPagePath } from '@/base/pagePath'
 import { after } from '@/host/clock'
 import { fetchPicture } from '@/host/firstPicture'
-import { askedRoute } from '@/host/start'
+import { askedPage } from '@/host/start'
 import { useProductLocation } from '@/shared/address/useProductLocation'
+import { askForProductAhead } from '@/shared/product/detailAhead'
 import { getProductThumbnail } from '@/shared/product/productFields'
 import { FIRST_CARDS } from './recommendFeed'
 import { keptFeeds, refreshProducts } from './useHomeRecommend'
 
 /** ms that the first page waits for its products: drawing it twice would keep a cheap phone busy for longer */
 const PATIENCE = 50
+
+const PRODUCT_PAGE = '/pages/product/detail'
 
 let begun: Promise<void> | undefined
 let products: Promise<void> | undefined
@@ -24,9 +27,11 @@ async function firstProducts(): Promise<void> {
   }
 }
 
-/** Asks for the home page's products, if the app opens there, before there is a page. */
+/** Asks for what the first page shows before there is a page: the home page's products, or the one that a link names. */
 export function beginFirstLoad(): void {
-  const route = toPagePath(askedRoute())
+  const asked = askedPage()
+  const route = toPagePath(asked.route)
+  if (route === PRODUCT_PAGE && asked.query.id) return askForProductAhead(asked.query.id)
   if ((route !== '' && route !== HOME_PAGE) || getInitialTabPath() !== HOME_PAGE) return
   products = firstProducts()
   begun = refreshProducts(useProductLocation().productLocation.value)

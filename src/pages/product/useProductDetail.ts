@@ -12,6 +12,7 @@ import { refreshShippingAddresses } from '@/shared/address/shippingAddresses'
 import { useFavorite } from '@/shared/favorite/useFavorite'
 import { addressIdOf } from '@/shared/order/checkoutHandOff'
 import { getLowestSkuPrice, getSkuId, getSkuPrice, getSkuStock, toProductId } from '@/shared/product/productFields'
+import { takeProductAhead } from '@/shared/product/detailAhead'
 import { fetchProductDetail, type ProductDetail } from '@/shared/product/products'
 import { findTappedProduct } from '@/shared/product/tappedProduct'
 
@@ -45,7 +46,8 @@ export function useProductDetail() {
     const token = favorites.captureFavoriteSyncToken()
     const addressId = addressIdOf(savedAddress.value) || undefined
     try {
-      const answer = await fetchProductDetail(productId.value, addressId, true)
+      const answer = await (takeProductAhead(productId.value, addressId) ??
+        fetchProductDetail(productId.value, addressId, true))
       if (!isNewest()) return undefined
       if (!toProductId(answer)) throw new Error('商品不存在')
       if (!product.value) selectedSkuId.value = getSkuId(answer.skus.find((sku) => getSkuStock(sku) > 0))

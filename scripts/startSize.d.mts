@@ -1,0 +1,1 @@
+export function startSize(folder: string): number
