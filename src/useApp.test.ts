@@ -10,6 +10,7 @@ import { memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { useApp } from './useApp'
+import './visits' // by its first use the app has it
 
 const userInfo: AuthUserInfo = { userId: '7', userType: 1, username: '' }
 const cart = { code: 0, data: { totalCount: 3, groups: [] } }

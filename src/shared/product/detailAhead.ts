@@ -1,5 +1,5 @@
 import { sameBuyer } from '@/base/lateAnswers'
-import { now } from '@/host/clock'
+import { now, timeSince } from '@/host/clock'
 import { useUserStore } from '@/shared/account/userStore'
 import { pickFirstValidAddress } from '@/shared/address/savedAddress'
 import { fetchProductDetail, type ProductDetail } from './products'
@@ -22,7 +22,7 @@ export function askForProductAhead(id: string): void {
   answer.catch(() => {}) // the page tells it
   const isSameBuyer = sameBuyer()
   const asked = now()
-  ahead = { id, addressId, answer, isFresh: () => isSameBuyer() && Math.abs(now() - asked) < FRESH }
+  ahead = { id, addressId, answer, isFresh: () => isSameBuyer() && timeSince(asked) < FRESH }
 }
 
 /** For the page, once. */
