@@ -7,7 +7,7 @@ const { copy, writeFile, taken } = vi.hoisted(() => ({
   writeFile: vi.fn(),
   taken: new Set<string>(),
 }))
-vi.mock('@capacitor/core', () => ({ Capacitor: { isNativePlatform: () => true }, registerPlugin: () => ({}) }))
+vi.mock('./phone', () => ({ onPhone: true }))
 vi.mock('@capacitor/filesystem', () => ({
   Directory: { Documents: 'DOCUMENTS' },
   Filesystem: {
