@@ -11,6 +11,7 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { relaunchPage } from '@/base/navigation/router'
 import { getCurrentPageUrl, LOGIN_PAGE, USER_PAGE } from '@/base/pagePath'
 import { resolveClientPlatform } from '@/base/request/clientPlatform'
+import type { RequestOptions } from '@/base/request/request'
 import { isMobilePhone, isSmsCode } from '@/base/validation'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
@@ -101,9 +102,9 @@ export function useAuth() {
   }
 
   /** Takes the buyer's own profile into the login. An answer for an earlier login changes nothing. */
-  async function refreshBuyerContext(): Promise<AuthUserInfo | null> {
+  async function refreshBuyerContext(options?: RequestOptions): Promise<AuthUserInfo | null> {
     const isSameBuyer = sameBuyer()
-    const context = await getBuyerProfileContext()
+    const context = await getBuyerProfileContext(options)
     if (isSameBuyer()) store.setUser(mergeAuthUserInfo(store.userInfo, profilePatch(context)))
     return store.userInfo
   }

@@ -134,7 +134,8 @@ test('a refused profile can be mended and saved again', async () => {
   expect(texts.slice(-1)).toEqual(['保存成功'])
 })
 
-test('a profile that has arrived is saved, whether or not an answer comes', async () => {
+test('a profile that has arrived is saved and shown, whether or not an answer comes', async () => {
+  const page = inPage(useUserPage)
   const lost = () => Promise.reject({ errMsg: 'request:fail' })
   const save = async (name: string) => {
     const { result } = inPage(useUserProfileEdit)
@@ -150,7 +151,8 @@ test('a profile that has arrived is saved, whether or not an answer comes', asyn
   const readingFailed = await save('小麦')
   answers.context = lost
   await readingFailed()
-  expect(texts.filter((text) => text.includes('保存'))).toEqual(['保存成功', '保存成功'])
+  expect(texts).toEqual(['保存成功', '保存成功'])
+  expect(page.result.name.value).toBe('小麦')
 })
 
 test('a slow answer from before a change is asked for anew', async () => {

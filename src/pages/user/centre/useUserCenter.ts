@@ -49,6 +49,12 @@ export function useUserCenter() {
     }
   }
 
+  /** What the buyer has just saved: it shows even when the next reading fails. */
+  function showSaved(saved: Pick<BuyerProfileHome, 'nickname' | 'avatar'>): void {
+    if (profileHome.value) profileHome.value = { ...profileHome.value, ...saved }
+    if (profileContext.value) profileContext.value = { ...profileContext.value, ...saved }
+  }
+
   return {
     authUser,
     isLoggedIn,
@@ -57,5 +63,6 @@ export function useUserCenter() {
     isProfileLoading,
     couponCount: computed(() => profileHome.value?.couponCount ?? 0),
     fetchProfile,
+    showSaved,
   }
 }

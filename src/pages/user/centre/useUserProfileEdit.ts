@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { maskPhone, pad2 } from '@/base/format'
-import { oneAtATime } from '@/base/lateAnswers'
+import { oneAtATime, sameBuyer } from '@/base/lateAnswers'
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { uploadApi } from '@/base/media/upload'
@@ -59,7 +59,7 @@ function birthdayToShow(birthday: string): string {
 /** What the buyer tells about themselves. */
 export function useUserProfileEdit() {
   const { user, refreshBuyerContext } = useAuth()
-  const { fetchProfile } = useUserCenter()
+  const { fetchProfile, showSaved } = useUserCenter()
   const { later, isOnTop } = useOwnPage()
   const { form, takeAnswer, isChanged, resumeDraft } = useDraft(editable(user.value ?? {}))
   const phone = ref(user.value?.phone)
@@ -140,10 +140,13 @@ export function useUserProfileEdit() {
       return false
     }
     saving.value = true
-    await changeProfile(editable(form.value))
+    const isSameBuyer = sameBuyer()
+    const saved = editable(form.value)
+    await changeProfile(saved)
+    if (isSameBuyer()) showSaved({ nickname: saved.nickname, avatar: saved.avatar })
     invalidatePageRefresh(USER_PAGE)
     if (!isOnTop()) void fetchProfile({ isChanged: true }).catch(() => {}) // the buyer is back on a page that shows it
-    await refreshBuyerContext().catch((failure: unknown) =>
+    await refreshBuyerContext(quiet).catch((failure: unknown) =>
       log('warn', '[useUserProfileEdit] 保存后刷新资料失败:', failure),
     )
     return true
