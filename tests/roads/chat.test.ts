@@ -203,4 +203,13 @@ test('a login that ends while the buyer looks at a product takes nothing from th
   const link = `${url}hybrid/html/chat/index.html#token=${buyer?.token}&scene=platform-support&clientPlatform=2`
   await page.goto(link)
   await page.getByText('无法打开客服').waitFor()
+  // ... by way of a stranger's page, which the web viewer has to let go where it likes
+  await open('pages/agreement/detail')
+  await page.evaluate((address) => {
+    const frame = document.createElement('iframe')
+    frame.setAttribute('sandbox', 'allow-scripts allow-same-origin')
+    frame.src = address
+    document.body.replaceChildren(frame)
+  }, link)
+  await chat.getByText('无法打开客服').waitFor()
 })

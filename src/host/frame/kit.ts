@@ -31,14 +31,11 @@ export const setDocumentTitle = seam('kit.setDocumentTitle', (text: string): voi
 /** Blocks until the buyer has answered. */
 export const showAlert = seam('kit.showAlert', (text: string): void => window.alert(text))
 
-/** Inside a page of the app, and not opened by itself or by a stranger's page. */
-export const isInApp = seam('kit.isInApp', (): boolean => {
-  try {
-    return window.parent !== window && window.parent.location.origin === location.origin
-  } catch {
-    return false // a stranger's page doesn't tell its address
-  }
-})
+/**
+ * In the frame that the app has for its own pages: not opened by itself, by a stranger's page, or by one that the web
+ * viewer shows and that leads here. A frame of another origin tells nothing.
+ */
+export const isInApp = seam('kit.isInApp', (): boolean => window.frameElement?.hasAttribute('sandbox') === false)
 
 /** Also while another page of the app lies over the one that shows this document. */
 export const isHidden = seam('kit.isHidden', (): boolean => document.hidden || window.hostBridgeCovered === true)
