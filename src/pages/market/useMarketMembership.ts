@@ -14,9 +14,10 @@ const FORM = 'pages/market/publish'
 /** The membership that lifts the limit of free posts. It costs nothing for now: opening it is one request. */
 export function useMarketMembership() {
   const page = useOwnPage()
-  const { freeCount, isMember, loading, error, load } = useMembership('useMarketMembership')
-  /** the last count that was known */
-  const known = ref(0)
+  const { freeCount, isMember, loading, error, load, noticeText } = useMembership('useMarketMembership')
+  /** the last count that was known; null: none yet */
+  const known = ref<number | null>(null)
+  const freePosts = computed(() => known.value ?? 0)
   const updatingVip = ref(false)
 
   async function fetchCurrent(): Promise<boolean> {
@@ -55,13 +56,16 @@ export function useMarketMembership() {
   }
 
   return {
-    freeCount: known,
+    freeCount: freePosts,
     isMember,
     loading,
     error,
     updatingVip,
-    hasFreeCount: computed(() => known.value > 0),
-    statusTitle: computed(() => (known.value > 0 ? `免费发布剩余 ${known.value} 次` : '免费发布机会已使用')),
+    hasFreeCount: computed(() => freePosts.value > 0),
+    statusTitle: computed(() => {
+      if (known.value === null) return noticeText.value
+      return known.value > 0 ? `免费发布剩余 ${known.value} 次` : '免费发布机会已使用'
+    }),
     fetchCurrent,
     writePost,
     openUnlock: () => openPage('/pages/market/member-unlock', { type }),
