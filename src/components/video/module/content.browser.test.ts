@@ -29,3 +29,16 @@ test('a library video tells of its failure, keeps its source when the next one i
   page.hide(true)
   expect(pause).toHaveBeenCalledOnce()
 })
+
+test('a library video that is started lets the one before rest', () => {
+  const [first, second] = [0, 1].map(() => {
+    const host = document.createElement('div')
+    const { updateVideo } = createContentModule(fakeRenderEnv().env)
+    ;(updateVideo as CallableFunction)(OPTIONS, undefined, { callMethod: vi.fn() }, host)
+    const video = host.querySelector('video') as HTMLVideoElement
+    return { video, pause: vi.spyOn(video, 'pause') }
+  })
+  first?.video.dispatchEvent(new Event('play'))
+  second?.video.dispatchEvent(new Event('play'))
+  expect([first?.pause.mock.calls.length, second?.pause.mock.calls.length]).toEqual([1, 0])
+})
