@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { forgetBuyerMemory } from '@/base/login/buyerMemory'
+import '@/base/place/findPlace' // by its first use the app has it
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import type { RuntimeContext } from '@/store-decoration/format/runtimeContext'
