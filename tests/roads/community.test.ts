@@ -116,6 +116,18 @@ test('a posted job brings an applicant into the chat with the one who posted it'
     联系人电话: '13800138000',
   }
   for (const [hint, text] of Object.entries(fields)) await page.getByPlaceholder(hint, { exact: true }).fill(text)
+
+  // the keyboard takes half of the window, and the bar does not cover what is being typed
+  await page.setViewportSize({ width: 375, height: 420 })
+  const isInSight = () =>
+    page.getByPlaceholder('联系人电话').evaluate((field) => {
+      field.scrollIntoView({ block: 'end' })
+      const { left, bottom } = field.getBoundingClientRect()
+      return document.elementFromPoint(left + 20, bottom - 10) === field
+    })
+  await expect.poll(isInSight).toBe(true)
+  await page.setViewportSize(phoneScreen.viewport)
+
   await page.getByText('提交审核').tap()
   const posted = () => db.job.jobs.find(({ jobTitle }) => jobTitle === '早班面包师')
   await expect.poll(posted).toBeTruthy()
