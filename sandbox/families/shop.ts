@@ -46,7 +46,7 @@ export default defineFamily({
     db.shop = { shops: new Map() }
     for (const [label, shopName, icon, tone, score, followers, province, city] of shops) {
       const id = name(`shop.${label}`, newId())
-      const supplierId = newId()
+      const supplierId = name(`supplier.${label}`, newId())
       const shopLogo = picture({ shape: 'logo', icons: [icon], tone })
       const lone = label === 'lone'
       db.shop.shops.set(id, {

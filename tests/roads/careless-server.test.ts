@@ -16,7 +16,7 @@ const addresses = [
   'user/address-edit?id=[address.home]',
   'user/coupon',
   'user/coupon-center',
-  'user/coupon-products?id=[coupon.usable]',
+  'user/coupon-products?couponId=[coupon.usable]',
   'user/invitation',
   'assistant/index',
   'assistant/budget',
@@ -57,8 +57,8 @@ const addresses = [
   'review/list?spuId=[spu.multi]',
   'payment/index?orderId=[order.two]',
   'supplier/home?id=[shop.full]',
-  'supplier/products?shopId=[shop.full]',
-  'supplier/category?shopId=[shop.full]',
+  'supplier/products?id=[supplier.full]&shopId=[shop.full]',
+  'supplier/category?id=[supplier.full]&shopId=[shop.full]',
   'supplier/search?shopId=[shop.full]',
 ]
 
