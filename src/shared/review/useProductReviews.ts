@@ -14,7 +14,7 @@ export function useProductReviews({ pageSize = 10 } = {}) {
   const summaryLoading = ref(false)
   const summaryFailed = ref(false)
   const reviewsLoading = ref(false)
-  const reviewsFailed = ref(false)
+  const reviewsFailure = shallowRef<unknown>()
   const loadingMore = ref(false)
   const loadMoreFailed = ref(false)
   const hasMore = ref(false)
@@ -39,9 +39,8 @@ export function useProductReviews({ pageSize = 10 } = {}) {
     tagType.value = tag
     summary.value = undefined
     emptyList()
-    for (const flag of [summaryLoading, summaryFailed, reviewsLoading, reviewsFailed, loadingMore, loadMoreFailed]) {
-      flag.value = false
-    }
+    reviewsFailure.value = undefined
+    for (const flag of [summaryLoading, summaryFailed, reviewsLoading, loadingMore, loadMoreFailed]) flag.value = false
   }
 
   async function fetchSummary() {
@@ -73,7 +72,7 @@ export function useProductReviews({ pageSize = 10 } = {}) {
     const isNewest = reviewLoads.start()
     reviewsLoading.value = isFirst
     loadingMore.value = !isFirst
-    if (isFirst) reviewsFailed.value = false
+    if (isFirst) reviewsFailure.value = undefined
     loadMoreFailed.value = false
     try {
       const answer = await fetchProductReviewPage({ pageNum, pageSize, spuId: spuId.value, tagType: tagType.value })
@@ -83,7 +82,9 @@ export function useProductReviews({ pageSize = 10 } = {}) {
       page = pageNum
     } catch (failure) {
       log('error', '[ProductReviews] 获取商品评价失败:', failure)
-      if (isNewest()) (isFirst ? reviewsFailed : loadMoreFailed).value = true
+      if (!isNewest()) return
+      if (isFirst) reviewsFailure.value = failure
+      else loadMoreFailed.value = true
     } finally {
       if (isNewest()) reviewsLoading.value = loadingMore.value = false
     }
@@ -110,7 +111,7 @@ export function useProductReviews({ pageSize = 10 } = {}) {
     summaryLoading,
     summaryFailed,
     reviewsLoading,
-    reviewsFailed,
+    reviewsFailure,
     loadingMore,
     loadMoreFailed,
     hasMore,

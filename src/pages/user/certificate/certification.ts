@@ -1,5 +1,5 @@
 import { list, number, record, required, orNull, text, trimmedText, type Read } from '@/base/records'
-import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
+import { httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 
 const readStatus = record({
@@ -48,12 +48,12 @@ export type CertificationSubmitResult = Read<typeof readSubmitResult>
 const readTag = record({ val: trimmedText, label: trimmedText })
 export type BusinessTag = Read<typeof readTag>
 
-export async function getCertificationStatus(options?: RequestOptions): Promise<CertificationStatus> {
-  return required(readStatus)(await httpClient.get(`${families.certification}/getStatus`, undefined, options))
+export async function getCertificationStatus(): Promise<CertificationStatus> {
+  return required(readStatus)(await httpClient.get(`${families.certification}/getStatus`, undefined, quiet))
 }
 
-export async function getCertificationDetail(options?: RequestOptions): Promise<CertificationApplication | null> {
-  const answer = await httpClient.get(`${families.certification}/getDetail`, undefined, options)
+export async function getCertificationDetail(): Promise<CertificationApplication | null> {
+  const answer = await httpClient.get(`${families.certification}/getDetail`, undefined, quiet)
   return orNull(normalizeCertificationRecord)(answer)
 }
 
@@ -62,5 +62,5 @@ export async function submitCertification(body: CertificationSubmitRequest): Pro
 }
 
 export async function listBusinessTags(): Promise<BusinessTag[]> {
-  return list(readTag)(await httpClient.get(`${families.tags}/business-tags`))
+  return list(readTag)(await httpClient.get(`${families.tags}/business-tags`, undefined, quiet))
 }

@@ -4,7 +4,6 @@ import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
 import { required } from '@/base/records'
-import { quiet } from '@/base/request/request'
 import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
@@ -46,9 +45,9 @@ const paper = (noun: string) => usePrivateImageUploads({ scene: 'certification',
 
 /** The application that waits for an answer or has got a good one: a second one is refused. */
 async function findStanding(): Promise<CertificationApplication | undefined> {
-  const { status } = await getCertificationStatus(quiet)
+  const { status } = await getCertificationStatus()
   if (status !== PENDING && status !== APPROVED) return undefined
-  return required(normalizeCertificationRecord)(await getCertificationDetail(quiet))
+  return required(normalizeCertificationRecord)(await getCertificationDetail())
 }
 
 /** Whether an application holds what was sent. */
@@ -107,6 +106,7 @@ export function useBuyerCertification() {
   const detail = shallowRef<CertificationApplication | null>(null)
   const detailLoading = ref(false)
   const detailError = ref('')
+  const detailFailure = shallowRef<unknown>()
 
   function showPapers(record: CertificationApplication): void {
     const { businessLicenseImage, legalPersonIdPortraitImage, legalPersonIdEmblemImage, storefrontImage } = record
@@ -131,6 +131,7 @@ export function useBuyerCertification() {
     const isNewest = detailLoads.start()
     detailLoading.value = true
     detailError.value = ''
+    detailFailure.value = undefined
     try {
       const record = await getCertificationDetail()
       if (!isNewest()) return
@@ -152,6 +153,7 @@ export function useBuyerCertification() {
       if (!isNewest()) return
       log('error', '[BuyerCertification] 获取认证详情失败:', failure)
       detailError.value = '认证资料加载失败'
+      detailFailure.value = failure
     } finally {
       if (isNewest()) detailLoading.value = false
     }
@@ -278,6 +280,7 @@ export function useBuyerCertification() {
     detail,
     detailLoading,
     detailError,
+    detailFailure,
     loadDetail,
     businessTags,
     tagsLoading,
