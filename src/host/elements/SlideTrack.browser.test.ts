@@ -56,6 +56,15 @@ test('slides fill the frame whatever class its owner gives it', () => {
   expect(frame.querySelector('b')?.parentElement?.offsetWidth).toBe(300)
 })
 
+test('stands where its owner puts it, even when its own file comes later', () => {
+  const early = document.createElement('style')
+  early.textContent = '.over-all { position: absolute }'
+  document.head.prepend(early)
+  const { frame } = draw({ class: 'over-all' })
+  expect(getComputedStyle(frame.querySelector('.over-all') ?? frame).position).toBe('absolute')
+  early.remove()
+})
+
 test('follows its index, and stays on a slide that exists', async () => {
   const change = vi.fn()
   const { state, inView } = draw({ index: 0, onChange: change })
