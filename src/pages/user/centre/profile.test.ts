@@ -155,6 +155,18 @@ test('a profile that has arrived is saved and shown, whether or not an answer co
   expect(page.result.name.value).toBe('小麦')
 })
 
+test('a name that may have been saved can be taken back', async () => {
+  const { result } = inPage(useUserProfileEdit)
+  await settle()
+  await rename(result, '小禾')
+  answers.update = answers.context = () => Promise.reject({ errMsg: 'request:fail' })
+  await result.handleSave()
+  answers.update = () => null
+  await rename(result, '张小禾')
+  await result.handleSave()
+  expect([saved.length, texts.slice(-1)]).toEqual([2, ['保存成功']])
+})
+
 test('a slow answer from before a change is asked for anew', async () => {
   const { ask, give } = held()
   answers.home = ask

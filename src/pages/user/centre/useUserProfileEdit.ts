@@ -10,7 +10,7 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { chooseImageWithPermission } from '@/base/media/choosePictures'
 import { isCancelledOrGuarded } from '@/base/permission'
-import { quiet } from '@/base/request/request'
+import { quiet, UnansweredError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showError, showFailure } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
@@ -127,6 +127,8 @@ export function useUserProfileEdit() {
   /** From the tap on until the page closes, or the failure is shown. */
   const isLocked = ref(false)
   const saving = ref(false)
+  /** A try without an answer may have changed the profile: then going back to what was there is a change too. */
+  let isUnsure = false
 
   async function save(): Promise<boolean> {
     if (!isKnown) {
@@ -134,7 +136,7 @@ export function useUserProfileEdit() {
       return false
     }
     form.value.nickname = form.value.nickname.trim()
-    const problem = !form.value.nickname ? '请输入昵称' : !isChanged() ? '暂无修改' : ''
+    const problem = !form.value.nickname ? '请输入昵称' : !isChanged() && !isUnsure ? '暂无修改' : ''
     if (problem) {
       toast({ title: problem })
       return false
@@ -163,6 +165,7 @@ export function useUserProfileEdit() {
     } catch (failure) {
       log('error', '[useUserProfileEdit] 保存失败:', failure)
       isLocked.value = false
+      isUnsure ||= failure instanceof UnansweredError
       showError(failure, '保存失败')
     } finally {
       saving.value = false
