@@ -52,11 +52,14 @@ export const useUserStore = defineStore('user', () => {
     if (session.userInfo) session.keepUser({ ...session.userInfo, ...patch })
   }
 
-  /** Whatever is held of the buyer besides the login itself. */
+  /**
+   * Whatever is held of the buyer besides the login itself. Where the phone is, is not his: lists of products stand still
+   * over an ended login.
+   */
   function forgetBuyer() {
     addressList.value = []
     defaultAddress.value = null
-    setCurrentAddress(null)
+    if (currentAddress.value?.addressId !== DEVICE_ADDRESS_ID) setCurrentAddress(null)
   }
 
   /** Ends the login and forgets its buyer, without a word to the server or to the pages: `clearSession` tells those. */
