@@ -27,7 +27,8 @@ export async function navigateAfterLogin(target: string, { isOtherBuyer = false 
   if (isOtherBuyer && isOthers) return relaunchPage(HOME_PAGE)
   if (isTabPage(url)) {
     writeStorage(LAST_TAB_BAR_PATH_KEY, toPagePath(url))
-    return relaunchPage(url)
+    const below = pages()[belowLoginPages()]
+    if (isOtherBuyer || !below || pageUrlOf(below) !== url) return relaunchPage(url)
   }
   if (returning) return
   returning = true
@@ -44,14 +45,21 @@ export async function navigateAfterLogin(target: string, { isOtherBuyer = false 
   }
 }
 
+/** Where the page stands in the stack that the login pages lie on, -1 for none. */
+function belowLoginPages(): number {
+  const stack = pages()
+  let top = stack.length - 1
+  while (top >= 0 && isLoginPage(stack[top]?.route ?? '')) top--
+  return top
+}
+
 /**
  * Back to the page that asked for the login, when it still lies below: what the buyer has chosen there stays. Answers
  * whether it does. Else back to the first login page, whose place the target takes.
  */
 async function leaveLoginPages(url: string): Promise<boolean> {
   const stack = pages()
-  let top = stack.length - 1
-  while (top >= 0 && isLoginPage(stack[top]?.route ?? '')) top--
+  const top = belowLoginPages()
   const below = stack[top]
   const isThere = below !== undefined && pageUrlOf(below) === url
   const count = stack.length - 1 - (isThere ? top : top + 1)

@@ -170,10 +170,10 @@ describe('after a login', () => {
     expect(stack).toEqual(left)
   })
 
-  it('goes back to the page below and does not open it anew', async () => {
+  test.each([detail, home])('goes back to %s below and does not open it anew', async (below) => {
     logIn()
-    stack = [home, detail, login]
-    await navigateAfterLogin(detail)
+    stack = [home, below, login]
+    await navigateAfterLogin(below)
     expect(moves).toEqual(['back 1'])
   })
 

@@ -92,4 +92,6 @@ it('follows the chosen address through a change and a new list', () => {
   user.setCurrentAddress(address('0'))
   user.setAddressList([address('2')])
   expect(user.currentAddress).toEqual(address('0'))
+  user.forgetBuyer() // the phone is where it was
+  expect(user.currentAddress).toEqual(address('0'))
 })
