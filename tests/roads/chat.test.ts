@@ -159,8 +159,9 @@ test('what fails on the way in is offered again, and the back key leads out step
   await chat.getByRole('dialog').getByText('发送').first().waitFor()
   const steps = [chat.getByRole('dialog'), chat.locator('textarea'), page.locator('iframe')]
   for (const [i, step] of steps.entries()) {
-    await page.waitForTimeout(500) // sooner it would be a double tap
+    await page.waitForTimeout(700) // sooner it would be a double tap
     await page.goBack()
+    if (i < 2) await page.goBack() // and that is one step
     await expect.poll(() => step.count()).toBe(0)
     expect(await page.locator('iframe').count()).toBe(i < 2 ? 1 : 0)
   }

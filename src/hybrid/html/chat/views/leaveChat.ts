@@ -62,18 +62,19 @@ async function leaveChat(): Promise<void> {
 const isListBelow = () =>
   chatRouter.current.value.view === 'chat' && useChatStore().state.launchContext?.scene === 'conversation-list'
 
+/** The buyer has just gone a step back. */
+const isStepping = ref(false)
+
 /** Whether a way back leads anywhere but out at once. */
 export const hasStepBack = computed(
-  () => isLeaveAsked.value || !!openPicker.value || isListBelow() || useChatStore().isSending.value,
+  () => isStepping.value || isLeaveAsked.value || !!openPicker.value || isListBelow() || useChatStore().isSending.value,
 )
-
-let isStepping = false
 
 /** Where "‹" leads, and the phone's own back key. */
 export function goBack(): void {
-  if (isStepping) return
-  isStepping = true
-  after(DOUBLE_TAP, () => (isStepping = false))
+  if (isStepping.value) return
+  isStepping.value = true
+  after(DOUBLE_TAP, () => (isStepping.value = false))
   if (isLeaveAsked.value) isLeaveAsked.value = false
   else if (openPicker.value) openPicker.value = undefined
   else if (isListBelow()) chatRouter.go('/conversations')
