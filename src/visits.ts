@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import {
   analytics,
   analyticsConfigPoller,
@@ -7,6 +8,7 @@ import {
   trackAppShowStep,
 } from '@/analytics'
 import { oneAtATime } from '@/base/lateAnswers'
+import { loginNumber } from '@/base/login/session'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
 import { takeTurn } from '@/host/screen'
@@ -39,6 +41,8 @@ export function beginApp(options: LaunchOptions): void {
   startAnalyticsConfigPolling()
   capturePromoterFromLaunch(options)
   checkForUpdate().catch((failure: unknown) => log('warn', '[AppUpdate] 版本检查失败:', failure))
+  // who comes back from paying to an ended login has no answer yet
+  watch(loginNumber, () => void resumePendingPayment())
 }
 
 /** The phone may report a return twice: then only what it came with counts again. */

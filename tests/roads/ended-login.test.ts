@@ -175,3 +175,17 @@ test.each(['cart confirmation', 'invoice', 'bill'])(
       expect(left).not.toContain(his)
   },
 )
+
+test('who comes back from paying to an ended login hears after the next one that it is paid', async () => {
+  const road = await openRoad({ buyer: 'demo' })
+  const { page, buyer, control } = road
+  const { reach, go } = steps.cashier ?? {}
+  await reach?.(road)
+  await go?.(road)
+  await page.frameLocator('iframe[title="其他应用"]').getByText('确认支付').waitFor()
+  control('login.expire')
+  await road.tapOutside('确认支付')
+  await page.getByText('重新登录', { exact: true }).tap()
+  await logIn(page, buyer?.phone ?? '')
+  await page.getByText('支付成功').waitFor()
+})
