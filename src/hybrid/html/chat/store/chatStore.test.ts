@@ -159,6 +159,21 @@ it('keeps what was not sent until the buyer is back, whoever comes in between', 
   expect(all()).toEqual([['answer sent'], '', []])
 })
 
+it('shows what another chat over it has left unsent, as soon as it is seen again', async () => {
+  await open()
+  const upper = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
+  await upper.initialize({ scene: 'conversation-list', clientPlatform: '2' })
+  await upper.openConversation('1')
+  platform.loses = 'message'
+  upper.sendText('有货吗').catch(() => {})
+  await settle(1000)
+  upper.unsent.keep()
+  upper.dispose()
+  await store.recover()
+  await settle()
+  expect(texts()).toEqual(['有货吗 failed'])
+})
+
 it('loads all that a break has kept from the buyer, and counts it as unread', async () => {
   platform.say('11', '0')
   await open()

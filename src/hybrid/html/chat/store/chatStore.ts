@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { newestWins } from '@/base/runningLoads'
+import { isHidden } from '@/host/frame/kit'
 import { targetOf } from '../gateway/pelkoAdapter'
 import type { PelkoManager } from '../gateway/PelkoManager'
 import { pelkoManager } from '../gateway/PelkoManager'
@@ -258,7 +259,11 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     ),
     unsent,
     markRead: readMarks.markRead,
-    recover: recovery.recover,
+    /** The page is seen again. Another chat of this tab may have lain over it, and left something in its conversation. */
+    recover(): Promise<void> {
+      if (state.activeConversationId !== undefined && !isHidden()) unsent.restore(state.activeConversationId)
+      return recovery.recover()
+    },
     async clear(): Promise<void> {
       generation++
       openings.cancel()

@@ -95,7 +95,9 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
     restore(conversationId: string): void {
       buyerId = manager.userId || buyerId
       const stored = read()
-      const taken = stored.filter((one) => one.buyerId === buyerId && one.conversationId === conversationId)
+      const taken = stored.filter(
+        (one) => one.buyerId === buyerId && one.conversationId === conversationId && one.page !== page,
+      )
       if (!taken.length) return
       write(stored.filter((one) => !taken.includes(one)))
       const draft = taken.map((one) => one.draft).find(Boolean)
