@@ -46,6 +46,20 @@ it('leaves nothing of one buyer to the next', () => {
   expect([...storage.content.keys()]).toEqual([])
 })
 
+it.each([
+  ['server-expired', '7', address('2')],
+  ['server-expired', '8', null],
+  ['logout', '7', null],
+] as const)('after "%s" buyer %s finds the address that 7 has chosen: %j', (reason, userId, found) => {
+  const user = useUserStore()
+  user.setSession({ token: 't', expiresAt: null, userInfo })
+  user.setCurrentAddress(address('2'))
+  clearSession(reason)
+  expect([user.currentAddress, storage.content.has('current_address')]).toEqual([null, false])
+  user.setSession({ token: 'u', expiresAt: null, userInfo: { ...userInfo, userId } })
+  expect(user.currentAddress).toEqual(found)
+})
+
 it('forgets the buyer on logout', () => {
   const user = useUserStore()
   user.setSession({ token: 't', expiresAt: 5000, userInfo })

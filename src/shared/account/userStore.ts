@@ -1,7 +1,13 @@
 import { defineStore, storeToRefs } from 'pinia'
 import { computed, shallowRef, toRef } from 'vue'
 import { forgetLoginMemory, forgetWithLogin } from '@/base/login/buyerMemory'
-import { useSessionStore, type AuthUserInfo, type Session, type UserType } from '@/base/login/session'
+import {
+  useSessionStore,
+  type AuthUserInfo,
+  type Session,
+  type SessionProblem,
+  type UserType,
+} from '@/base/login/session'
 import { orNull } from '@/base/records'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { CURRENT_ADDRESS_KEY, RETURNING_BUYER_KEYS } from '@/base/storageKeys'
@@ -28,6 +34,9 @@ export const useUserStore = defineStore('user', () => {
   const defaultAddress = shallowRef<Address | null>(null)
   const currentAddress = shallowRef(orNull(readAddress)(readStorage(CURRENT_ADDRESS_KEY)))
 
+  /** The address that a buyer had chosen when his login ended: without it his next order would go to the default one. */
+  let waiting: { buyerId: string; address: Address } | undefined
+
   function setSession(next: Session) {
     const known = toText(session.userInfo?.userId)
     if (known && known !== toText(next.userInfo?.userId))
@@ -36,6 +45,8 @@ export const useUserStore = defineStore('user', () => {
     if (session.lastBuyerId !== toText(next.userInfo?.userId)) RETURNING_BUYER_KEYS.forEach(removeStorage)
     session.keepToken(next.token, next.expiresAt)
     session.keepUser(next.userInfo)
+    if (waiting?.buyerId === toText(next.userInfo?.userId)) setCurrentAddress(waiting.address)
+    waiting = undefined
   }
 
   /** Takes the buyer's refreshed profile. */
@@ -56,10 +67,14 @@ export const useUserStore = defineStore('user', () => {
    * Whatever is held of the buyer besides the login itself. Where the phone is, is not his: lists of products stand still
    * over an ended login.
    */
-  function forgetBuyer() {
+  function forgetBuyer(reason?: SessionProblem) {
     addressList.value = []
     defaultAddress.value = null
-    if (currentAddress.value?.addressId !== DEVICE_ADDRESS_ID) setCurrentAddress(null)
+    const address = currentAddress.value
+    if (address?.addressId === DEVICE_ADDRESS_ID) return
+    const isAwaited = reason === 'server-expired' || reason === 'local-expired'
+    waiting = address && isAwaited ? { buyerId: toText(session.userInfo?.userId), address } : undefined
+    setCurrentAddress(null)
   }
 
   /** Ends the login and forgets its buyer, without a word to the server or to the pages: `clearSession` tells those. */
@@ -158,4 +173,4 @@ export const useUserStore = defineStore('user', () => {
   }
 })
 
-forgetWithLogin(() => useUserStore().forgetBuyer())
+forgetWithLogin((reason) => useUserStore().forgetBuyer(reason))
