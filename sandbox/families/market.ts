@@ -184,5 +184,6 @@ export default defineFamily({
       })
     })
     db.market.posts.sort(newestFirst)
+    name('post.public', db.market.posts.find(({ status }) => status === 2)?.id ?? '')
   },
 })

@@ -26,7 +26,7 @@ const addresses = [
   'assistant/invite-team-members',
   'circle/index',
   'market/index',
-  'market/detail?id=[post.3]',
+  'market/detail?id=[post.public]',
   'market/my-publish',
   'market/member-info',
   'recruitment/index',
@@ -70,6 +70,9 @@ interface Sight {
   torn: string[]
 }
 
+/** A list that has more to load says so at its end: then something stands above that. */
+const isWaiting = ({ lines }: Sight) => lines.length < 12 && lines.some((line) => line.includes('加载中'))
+
 /** Until nothing moves any more, or until all that is expected is there. Times run, so their digits don't count. */
 async function look(context: BrowserContext, url: string, expected?: Sight) {
   const page = await context.newPage()
@@ -90,7 +93,7 @@ async function look(context: BrowserContext, url: string, expected?: Sight) {
     const isWhole = expected
       ? expected.lines.every((line) => next.lines.includes(line))
       : next.lines.length > 0 && JSON.stringify(next) === JSON.stringify(sight)
-    still = isWhole && !next.lines.some((line) => line.includes('加载中')) ? still + 1 : 0
+    still = isWhole && !isWaiting(next) ? still + 1 : 0
     sight = next
   }
   await page.close()
