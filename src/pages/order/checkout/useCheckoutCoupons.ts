@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { isHandledAuthError } from '@/base/login/authError'
+import { newestWins } from '@/base/lateAnswers'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { errorMessageOf } from '@/base/request/showError'
 import { modal, toast } from '@/host/ui'
@@ -57,17 +58,33 @@ export function useCheckoutCoupons(
     return price.acceptTrial(answer)
   }
 
+  const trials = newestWins()
+
+  /** A trial may have taken the place of the question for the price itself. */
+  function renewPrice(): void {
+    if (!price.previewReady.value && !price.isPricing.value && !price.isUnavailable.value) void price.previewCheckout()
+  }
+
   async function handleConfirmCoupon(): Promise<void> {
     if (!canSelectCoupon.value) return
+    const isNewest = trials.start()
     isCouponPreviewing.value = true
     const isApplied = await priceDraft()
+    if (!isNewest()) return // he has closed the sheet
     isCouponPreviewing.value = false
     if (isApplied) {
       o.onApplied()
       showCouponPopup.value = false
-    } else if (!price.previewReady.value && !price.isPricing.value && !price.isUnavailable.value) {
-      void price.previewCheckout() // this question took the place of the one for the price itself
-    }
+    } else renewPrice()
+  }
+
+  function handleCloseCouponPopup(): void {
+    showCouponPopup.value = false
+    if (!isCouponPreviewing.value) return
+    trials.start()
+    isCouponPreviewing.value = false
+    price.dropTrial()
+    renewPrice()
   }
 
   return {
@@ -78,7 +95,7 @@ export function useCheckoutCoupons(
     isCouponPreviewing,
     canSelectCoupon,
     handleSelectCoupon,
-    handleCloseCouponPopup: () => void (showCouponPopup.value = false),
+    handleCloseCouponPopup,
     handleCouponSelect,
     handleConfirmCoupon,
   }

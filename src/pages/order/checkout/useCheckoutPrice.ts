@@ -116,6 +116,13 @@ export function useCheckoutPrice(page: OwnPage) {
     return stands
   }
 
+  /** An answer to what was only tried out counts no more, and the order need not wait for it. */
+  function dropTrial(): void {
+    prices.start()
+    offer = undefined
+    isPricing.value = false
+  }
+
   /** Asks for the price. Only the newest question's answer counts, and only for the address that is then the current one. */
   async function previewCheckout({ trial, isFirst, onError }: PriceOptions = {}): Promise<CheckoutPreview | undefined> {
     if (!hasGoods.value) {
@@ -206,6 +213,7 @@ export function useCheckoutPrice(page: OwnPage) {
       applyPreview(priced)
     },
     acceptTrial,
+    dropTrial,
     /** False when the newest price was asked for another address than the current one. */
     isPricedForAddress: () => isSamePlace(pricedFor, currentAddress.value),
   }

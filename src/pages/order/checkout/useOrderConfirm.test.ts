@@ -291,6 +291,22 @@ describe('a coupon', () => {
     expect(said).toEqual([])
   })
 
+  test('that hangs while it is tried out neither holds up the order nor changes its price once the sheet is closed', async () => {
+    const { result } = await openConfirmation()
+    server.preview = () => priced(80)
+    const answerPreview = slow('preview')
+    result.handleSelectCoupon()
+    result.handleCouponSelect('k')
+    const choosing = result.handleConfirmCoupon()
+    await settle()
+    expect(result.canSubmit.value).toBe(false)
+    result.handleCloseCouponPopup()
+    expect([result.canSubmit.value, result.canSelectCoupon.value]).toEqual([true, true])
+    await answerPreview()
+    await choosing
+    expect([result.payAmount.value, result.canSubmit.value]).toEqual([100, true])
+  })
+
   test('that cannot be priced while the price itself is under way leaves a button that works', async () => {
     const { result, emit } = await openConfirmation()
     const answerPreview = slow('preview')
