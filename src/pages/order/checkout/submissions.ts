@@ -1,8 +1,9 @@
+import { serverTime } from '@/base/request/serverTime'
 import { unansweredRecords } from '@/base/request/unanswered'
 import { ORDER_SUBMISSIONS_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { onAppHide } from '@/host/appLife'
-import { after, now, steadyNow } from '@/host/clock'
+import { after, steadyNow } from '@/host/clock'
 import { modal } from '@/host/ui'
 import { showOrders } from '@/shared/order/showOrders'
 
@@ -32,7 +33,7 @@ const sentHere = new Map<string, number>()
 
 function ageOf({ id, sentAt }: KeptSubmission): number {
   const here = sentHere.get(id)
-  return here === undefined ? now() - sentAt : steadyNow() - here
+  return here === undefined ? serverTime() - sentAt : steadyNow() - here
 }
 const unheard = () => submissions.all().filter((one) => ageOf(one) < REMEMBERED_FOR)
 
@@ -40,7 +41,7 @@ const unheard = () => submissions.all().filter((one) => ageOf(one) < REMEMBERED_
 export function rememberSubmission(submission: Submission) {
   const { id } = submission
   const earlier = unheard().find((one) => one.id === id)
-  const sent = { ...submission, sentAt: now() }
+  const sent = { ...submission, sentAt: serverTime() }
   submissions.keep(sent)
   sentHere.set(id, steadyNow())
   return {
