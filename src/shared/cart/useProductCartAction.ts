@@ -1,10 +1,11 @@
 import { storeToRefs } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import { showError } from '@/base/request/showError'
-import { after, now, timeSince } from '@/host/clock'
+import { signWhenSlow } from '@/base/signWhenSlow'
+import { now, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageHide } from '@/host/pages'
-import { loading, toast } from '@/host/ui'
+import { toast } from '@/host/ui'
 import {
   getProductQuantityRule,
   getProductUnit,
@@ -25,9 +26,6 @@ export interface AddedToCart {
   source: 'direct' | 'selector'
   event: Event
 }
-
-/** ms after which a tap without an answer needs a sign that it has arrived */
-const SLOW = 600
 
 /** Taps that follow each other faster are one wish, however soon the cart answers. */
 const ONE_WISH = 400
@@ -62,8 +60,7 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
     if (!id || repeatsTap(id) || addingToCart.value) return
     addingToCart.value = true
     isPageLeft = false
-    let hideLoading = () => {}
-    const cancelLoading = after(SLOW, () => (hideLoading = loading('加载中...')))
+    const endSign = signWhenSlow()
     let detail: ProductDetail | undefined
     try {
       const known = ensureCart()
@@ -78,8 +75,7 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
       log('error', '[ProductCart] 获取商品详情失败:', failure)
       showError(failure, '获取商品信息失败', '获取商品失败')
     } finally {
-      cancelLoading()
-      hideLoading()
+      endSign()
       addingToCart.value = false
     }
   }

@@ -7,6 +7,7 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { UnansweredError } from '@/base/request/request'
 import { errorMessageOf } from '@/base/request/showError'
+import { signWhenSlow } from '@/base/signWhenSlow'
 import { log } from '@/host/log'
 import { modal, toast, type ModalOptions } from '@/host/ui'
 import { navigateToAftersaleAfterApply } from '@/shared/aftersale/aftersaleNavigation'
@@ -79,11 +80,14 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     if (!orderId || !subOrderId) return say('主订单 ID 或子订单 ID 缺失，无法取消')
     const question = { content: '确定要取消该订单吗？', cancelText: '再想想', confirmText: '确定取消' }
     await change(subOrderId, question, async () => {
+      const endSign = signWhenSlow()
       try {
         await orderApi.cancelOrder({ orderId, subOrderId, buyerId: buyerId || undefined, reason: '用户主动取消' })
       } catch (failure) {
         log('error', `[${logTag}] 取消订单失败:`, failure)
         return lookAfterFailure(failure, { orderId, subOrderId }, 'CANCELLED_OR_CLOSED', '订单已取消')
+      } finally {
+        endSign()
       }
       report('订单已取消')
       tellOthers()
@@ -96,11 +100,14 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     if (!isShippedOrder(order)) return say('订单尚未全部发货，暂时无法确认收货')
     if (!orderId || !subOrderId) return say('订单信息缺失，无法确认收货')
     await change(subOrderId, { content: '确认已收到商品吗？' }, async () => {
+      const endSign = signWhenSlow()
       try {
         await orderApi.confirmReceipt({ orderId, subOrderId })
       } catch (failure) {
         log('error', `[${logTag}] 确认收货失败:`, failure)
         return lookAfterFailure(failure, { orderId, subOrderId }, 'COMPLETED', '已确认收货')
+      } finally {
+        endSign()
       }
       onConfirmed?.(order)
       report('已确认收货')

@@ -42,6 +42,10 @@ beforeEach(() => {
     log: { log: () => {} },
     ui: {
       toast: ({ title }) => void said.push(title),
+      loading: (title) => {
+        said.push(title)
+        return () => {}
+      },
       modal: async () => ({ confirm: true, cancel: false }),
     },
     http: {
@@ -209,6 +213,17 @@ describe('the list', () => {
     await pass(10)
     expect([said, result.displayOrderList.value[0]?.order.orderStatus]).toEqual([texts, String(orderStatus)])
   })
+})
+
+it('gives a sign while a cancellation is long in coming', async () => {
+  answers.pageOrders = () => ({ list: [part('1', unpaid)], total: 1 })
+  const { result } = inPage(useOrderList)
+  await pass(10)
+  answers.cancelOrder = () => new Promise(() => {})
+  const order = result.displayOrderList.value[0]?.order
+  if (order) result.handleOrderAction(order, { key: 'cancel', text: '', type: 'default' })
+  await pass(1000)
+  expect(said).toEqual(['加载中...'])
 })
 
 it('takes an order out of the tab that it has left, and brings the next one up', async () => {

@@ -2,16 +2,12 @@ import { oneAtATime } from '@/base/lateAnswers'
 import { promptLogin, watchLoginPrompt } from '@/base/login/authCoordinator'
 import { clearSession } from '@/base/login/clearSession'
 import { getSessionProblem } from '@/base/login/session'
-import { after } from '@/host/clock'
-import { loading } from '@/host/ui'
+import { signWhenSlow } from '@/base/signWhenSlow'
 import { useProductCartAction } from '@/shared/cart/useProductCartAction'
 import { useFavorite } from '@/shared/favorite/useFavorite'
 import type { RuntimeShop } from '@/store-decoration/format/runtimeContext'
 import { parseShopId } from '../shell/shopIdentity'
 import { currentBuyerId, keepShopAction, takeShopAction, type ShopAction } from './pendingShopAction'
-
-/** ms after which a tap without an answer needs a sign that it has arrived */
-const SLOW = 600
 
 /** What a buyer does in a shop. It needs a login: without one his wish waits until the login leads back. */
 export function useShopActions(getShop: () => RuntimeShop | undefined) {
@@ -22,12 +18,10 @@ export function useShopActions(getShop: () => RuntimeShop | undefined) {
   let followState: Promise<unknown> = Promise.resolve()
 
   async function setFavorite(shopId: string, followed: boolean): Promise<boolean> {
-    let hideLoading = () => {}
-    const cancelLoading = after(SLOW, () => (hideLoading = loading('加载中...')))
+    const endSign = signWhenSlow()
     await followState // nothing can be changed while the server is asked
     const isSet = await favorites.setShopFavorite(shopId, followed)
-    cancelLoading()
-    hideLoading()
+    endSign()
     return isSet
   }
 
