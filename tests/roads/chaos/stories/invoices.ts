@@ -73,7 +73,8 @@ const story: Story = async (day) => {
 
   const [application, ...earlier] = applications()
   if (titles().length !== 1) return `${titles().length} titles for one company`
-  if (earlier.length !== wanted - 1) return `${earlier.length + 1} applications where ${wanted} were wanted`
+  // after a logout the road begins anew: then another one may follow the one that was cancelled
+  if (earlier.length < wanted - 1) return `${earlier.length + 1} applications where ${wanted} were wanted`
   if (earlier.some((one) => one.invoiceStatus !== 4)) return 'two applications are open'
   const sent = [titles()[0]?.title, titles()[0]?.taxNo, application?.title, application?.taxNo]
   const meant = [company.title, company.taxNo, company.title, company.taxNo]
