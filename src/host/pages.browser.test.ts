@@ -288,10 +288,14 @@ describe('navigation', () => {
     await host.push({ url: '/pages/chat?n=chat&token=secret', duration: 0 })
     expect(address()).toBe('/pages/chat')
     expect(host.pages()[1]?.query.token).toBe('secret')
-    await host.back({ duration: 0 })
-    history.forward()
+    await host.push({ url: '/pages/detail?n=over', duration: 0 })
+    await host.back({ count: 2, duration: 0 })
+    const home = navigation.currentEntry?.key
+    history.go(2) // to a page without the others below, as after a reload
     await next('replace')
-    expect(host.pages().map(({ fullPath }) => fullPath)).toEqual(['pages/home?n=home'])
+    history.back()
+    await next('replace')
+    expect([stackNow(), address(), navigation.currentEntry?.key]).toEqual([['home'], '/pages/home?n=home', home])
   })
 
   it('finds the way back past the links that were followed in a frame', async () => {

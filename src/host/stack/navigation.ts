@@ -107,8 +107,9 @@ export function openFirstPage(): Page {
 export async function openAddressInBar(): Promise<void> {
   await inTurn(async () => {}) // a navigation under way sets the address right itself
   const page = topPage()
-  if (!page || (page.entryKey && currentKey() === page.entryKey)) return
-  page.entryKey = currentKey()
+  const key = entryBelow()?.key ?? currentKey() // the page below has an entry of its own, and stands there once
+  if (!page || (page.entryKey && key === page.entryKey)) return
+  page.entryKey = key
   await replace({ url: urlInBar() })
 }
 
