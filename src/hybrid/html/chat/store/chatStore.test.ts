@@ -15,17 +15,18 @@ vi.mock('../media/upload', () => ({
 
 let platform: Platform
 let store: ChatStore
-let restore = () => {}
+let page: ReturnType<typeof fakePage>
+const newStore = () => createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
 beforeEach(() => {
   vi.useFakeTimers({ now: 2_000_000 })
   platform = new Platform()
-  restore = fakePage({ httpFetch: platform.httpFetch }).restore
-  store = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
+  page = fakePage({ httpFetch: platform.httpFetch })
+  store = newStore()
 })
 afterEach(() => {
   vi.restoreAllMocks()
   store.dispose()
-  restore()
+  page.restore()
   vi.useRealTimers()
 })
 
@@ -137,7 +138,7 @@ it('keeps what was not sent until the buyer is back, whoever comes in between', 
     store.unsent.keep()
     await store.clear()
     store.dispose()
-    store = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
+    store = newStore()
   }
   const all = () => [texts(), store.unsent.draftOf('1'), store.unsent.takeLost('1')]
   await leave()
@@ -159,9 +160,34 @@ it('keeps what was not sent until the buyer is back, whoever comes in between', 
   expect(all()).toEqual([['answer sent'], '', []])
 })
 
+it('sends once what two tabs offer again, since one was made from the other', async () => {
+  await open()
+  platform.isDown = true
+  platform.cut()
+  store.sendText('在吗').catch(() => {})
+  await settle(1000)
+  store.unsent.keep()
+  store.dispose()
+  platform.isDown = false
+  const left = [...page.kept]
+  const tabs = []
+  for (store of [newStore(), newStore()]) {
+    left.forEach(([key, text]) => page.kept.set(key, text))
+    await open()
+    await settle()
+    tabs.push(store)
+  }
+  for (store of tabs) {
+    await Promise.all(store.activeMessages.value.map(store.sendAgain))
+    expect(texts()).toEqual(['在吗 sent'])
+  }
+  expect(platform.messages).toHaveLength(1)
+  tabs.forEach((tab) => tab.dispose())
+})
+
 it('shows what another chat over it has left unsent, as soon as it is seen again', async () => {
   await open()
-  const upper = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
+  const upper = newStore()
   await upper.initialize({ scene: 'conversation-list', clientPlatform: '2' })
   await upper.openConversation('1')
   platform.loses = 'message'

@@ -12,17 +12,17 @@ export interface Unsent {
   sentAt: Date
   /** the newest message that was known when it was sent: it itself must be newer */
   sentAfter?: Position
-  /**
-   * "waiting": it can't have arrived, since it never went out or was refused; "out": its answer is expected; "doubt": the
-   * answer is late or will never come, and the message may have arrived all the same.
-   */
-  fate: 'waiting' | 'out' | 'doubt'
 }
 
 /** A message that is on its way from here, or did not get there. */
 export interface Outgoing extends Unsent {
   text: string
   records: readonly Uint8Array[]
+  /**
+   * "waiting": it can't have arrived, since it never went out or was refused; "out": its answer is expected; "doubt": the
+   * answer is late or will never come, and the message may have arrived all the same.
+   */
+  fate: 'waiting' | 'out' | 'doubt'
   /** A load has gone back to its time without finding it. */
   isSought?: boolean
   /** The next look that doesn't find it is the last that the buyer waits for. */
@@ -33,21 +33,19 @@ export interface Outgoing extends Unsent {
   onMissing: () => void
 }
 
-export const toOutgoing = (unsent: Unsent, on: Pick<Outgoing, 'onFound' | 'onMissing'>): Outgoing => ({
+export const toOutgoing = (unsent: Unsent, on: Pick<Outgoing, 'fate' | 'onFound' | 'onMissing'>): Outgoing => ({
   ...unsent,
   ...on,
   text: previewFor(unsent.payload),
   records: encodeMessagePayload(unsent.payload),
 })
 
-/** What outlives the page: whether its answer would have come, nobody will know. */
-export const toUnsent = ({ clientMessageId, conversationId, payload, sentAt, sentAfter, fate }: Outgoing): Unsent => ({
+export const toUnsent = ({ clientMessageId, conversationId, payload, sentAt, sentAfter }: Outgoing): Unsent => ({
   clientMessageId,
   conversationId,
   payload,
   sentAt,
   sentAfter,
-  fate: fate === 'waiting' ? 'waiting' : 'doubt',
 })
 
 function isSameRecord(one: Uint8Array, other: unknown): boolean {

@@ -152,8 +152,8 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
         failures.takeBack(told)
       }
       const outgoing = toOutgoing(
-        { clientMessageId, conversationId, payload, sentAt, sentAfter, fate: 'waiting' },
-        { onFound, onMissing: () => fail(new Error('发送失败')) },
+        { clientMessageId, conversationId, payload, sentAt, sentAfter },
+        { fate: 'waiting', onFound, onMissing: () => fail(new Error('发送失败')) },
       )
       outbox.add(outgoing)
       book.addMessages(conversationId, [copyOf(outgoing, 'sending')])
@@ -209,16 +209,19 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       await sendInTurn(conversationId, outgoing.payload)
     },
 
-    /** What the buyer left unsent, and a page that is gone: it stands there as failed when the history doesn't hold it. */
+    /**
+     * What the buyer left unsent, and a page that is gone: it stands there as failed when the history doesn't hold it. It may
+     * have arrived even if it never went out there: a doubled tab holds it too, and may have sent it.
+     */
     takeUp(conversationId: string, messages: readonly Unsent[]): void {
       const taken = messages.map((unsent) => {
         const show = () => book.addMessages(conversationId, [copyOf(outgoing, 'failed')])
-        const outgoing: Outgoing = toOutgoing(unsent, { onFound() {}, onMissing: show })
+        const outgoing: Outgoing = toOutgoing(unsent, { fate: 'doubt', onFound() {}, onMissing: show })
         outbox.add(outgoing)
         return outgoing
       })
       void loadHistory(conversationId).then(() => taken.forEach((one) => outbox.has(one) && one.onMissing()))
-      if (taken.some(({ fate }) => fate === 'doubt')) after(SECOND_LOOK, look)
+      if (taken.length) after(SECOND_LOOK, look)
     },
 
     clear(): void {
