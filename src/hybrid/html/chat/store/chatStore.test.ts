@@ -185,11 +185,14 @@ it('sends once what two tabs offer again, since one was made from the other', as
   tabs.forEach((tab) => tab.dispose())
 })
 
-it('shows what another chat over it has left unsent, as soon as it is seen again', async () => {
+it('goes on where another chat over it was left: with its draft, and what was not sent', async () => {
   await open()
+  store.unsent.keepDraft('1', '请问')
   const upper = newStore()
   await upper.initialize({ scene: 'conversation-list', clientPlatform: '2' })
   await upper.openConversation('1')
+  expect(upper.unsent.draftOf('1')).toBe('请问')
+  upper.unsent.keepDraft('1', '请问明天')
   platform.loses = 'message'
   upper.sendText('有货吗').catch(() => {})
   await settle(1000)
@@ -197,7 +200,7 @@ it('shows what another chat over it has left unsent, as soon as it is seen again
   upper.dispose()
   await store.recover()
   await settle()
-  expect(texts()).toEqual(['有货吗 failed'])
+  expect([texts(), store.unsent.draftOf('1')]).toEqual([['有货吗 failed'], '请问明天'])
 })
 
 it('loads all that a break has kept from the buyer, and counts it as unread', async () => {

@@ -1,16 +1,14 @@
 import { random } from '@/host/clock'
 import { tabStorage } from '@/host/frame/kit'
-import { UNSENT_KEY, unsentEra } from '@/shared/chat/unsentKeys'
+import { DRAFTS_KEY, UNSENT_KEY, unsentEra } from '@/shared/chat/unsentKeys'
 import type { PelkoManager } from '../gateway/PelkoManager'
 import { toUnsent, type Outbox, type Unsent } from './outbox'
-import type { ChatState } from './state'
+import { withMember, type ChatState } from './state'
 
 /** What the buyer leaves behind in one conversation when the page goes. */
 interface Leftover {
   buyerId: string
   conversationId: string
-  /** half-written */
-  draft: string
   messages: Unsent[]
   /** ids of messages that are known to be none of these */
   matched: string[]
@@ -33,6 +31,8 @@ function write(leftovers: readonly Stored[]): void {
   else tabStorage.remove(UNSENT_KEY)
 }
 
+const readDrafts = (): Record<string, string> => JSON.parse(tabStorage.get(DRAFTS_KEY) ?? '{}')
+
 interface Parts {
   state: ChatState
   manager: PelkoManager
@@ -45,19 +45,20 @@ interface Parts {
 export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
   const page = String(random())
   const era = unsentEra()
-  /** Half-written texts by conversation */
-  const drafts = new Map<string, string>()
   /** Names of what had no message yet when its page went, by conversation */
   const lost = new Map<string, string[]>()
   let buyerId = ''
+  const draftName = (conversationId: string) => {
+    buyerId = manager.userId || buyerId
+    return `${buyerId} ${conversationId}`
+  }
 
   function leftoverOf(conversationId: string): Leftover {
-    const draft = drafts.get(conversationId) ?? ''
     const messages = outbox.of(conversationId).map(toUnsent)
     const uploads = state.uploads.filter((one) => one.conversationId === conversationId)
     const unmade = [...(lost.get(conversationId) ?? []), ...uploads.map(({ name }) => name)]
     const matched = messages.length ? outbox.matchedIds() : []
-    return { buyerId, conversationId, draft, messages, matched, unmade }
+    return { buyerId, conversationId, messages, matched, unmade }
   }
 
   /** In place of what this page has left before. */
@@ -71,10 +72,11 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
   }
 
   return {
-    draftOf: (conversationId: string): string => drafts.get(conversationId) ?? '',
+    draftOf: (conversationId: string): string => readDrafts()[draftName(conversationId)] ?? '',
     keepDraft(conversationId: string, text: string): void {
-      if (text.trim()) drafts.set(conversationId, text)
-      else drafts.delete(conversationId)
+      if (unsentEra() !== era) return
+      const drafts = withMember(readDrafts(), draftName(conversationId), text.trim() ? text : undefined)
+      tabStorage.set(DRAFTS_KEY, JSON.stringify(drafts))
     },
     /** Each is told once. */
     takeLost(conversationId: string): string[] {
@@ -87,7 +89,7 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
     keep(): void {
       buyerId = manager.userId || buyerId
       const places = [...outbox.all(), ...state.uploads].map(({ conversationId }) => conversationId)
-      leave([...new Set([...places, ...drafts.keys(), ...lost.keys()])].map(leftoverOf))
+      leave([...new Set([...places, ...lost.keys()])].map(leftoverOf))
     },
     /** The page is back as it was: it still has all in hand. */
     takeBack: (): void => leave([]),
@@ -100,8 +102,6 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
       )
       if (!taken.length) return
       write(stored.filter((one) => !taken.includes(one)))
-      const draft = taken.map((one) => one.draft).find(Boolean)
-      if (draft && !drafts.get(conversationId)) drafts.set(conversationId, draft)
       taken.forEach(({ matched }) => outbox.noteMatched(matched))
       takeUp(
         conversationId,
@@ -110,9 +110,6 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
       const unmade = taken.flatMap((one) => one.unmade)
       if (unmade.length) lost.set(conversationId, [...(lost.get(conversationId) ?? []), ...unmade])
     },
-    clear(): void {
-      drafts.clear()
-      lost.clear()
-    },
+    clear: (): void => lost.clear(),
   }
 }

@@ -1,5 +1,5 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
-import { showAlert } from '@/host/frame/kit'
+import { isHidden, on, showAlert } from '@/host/frame/kit'
 import { resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
 import type { ChatMessage } from '../messages/message'
 import { useChatStore } from '../store/chatStore'
@@ -26,14 +26,18 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
 
   const isCardAllowed = computed(() => [1, 4].includes(activeConversation.value?.conversationType ?? 0))
 
+  function tellLost(): void {
+    const lost = unsent.takeLost(conversationId)
+    if (lost.length) showAlert(lost.map((name) => `${name}发送失败`).join('\n'))
+  }
+
   async function load(): Promise<void> {
     isToolsOpen.value = false
     picker.value = undefined
     const opening = store.openConversation(conversationId)
     text.value = text.value || unsent.draftOf(conversationId)
     const isOpen = await opening
-    const lost = isLeft ? [] : unsent.takeLost(conversationId)
-    if (lost.length) showAlert(lost.map((name) => `${name}发送失败`).join('\n'))
+    if (!isLeft) tellLost()
     if (!isOpen || isLeft) return
     const wanted = CARDS.filter((kind) => state.launchContext?.[LAUNCH_IDS[kind]])
     await Promise.all(wanted.map(store.loadContextCard))
@@ -65,6 +69,13 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
   }
 
   watch(text, (typed) => unsent.keepDraft(conversationId, typed), { flush: 'sync' })
+  /** Another chat of this conversation may have lain over this one: the buyer goes on where he was there. */
+  function goOn(): void {
+    if (isHidden()) return
+    text.value = unsent.draftOf(conversationId)
+    tellLost()
+  }
+  onBeforeUnmount(on('visibility', goOn))
   const hasText = computed(() => text.value.trim() !== '')
 
   /** Without an open conversation the text stays where it is. */
