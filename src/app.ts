@@ -9,6 +9,7 @@ import { replaceMissingPictures } from './host/missingPictures'
 import { createHostApp } from './host/start'
 import { beginFirstLoad } from './pages/home/firstLoad'
 import { installUnsentMessages } from './shared/chat/unsentMessages'
+import { installOpenCheckouts } from './shared/order/openCheckouts'
 
 /** Reads phone and storage, so the host has to be ready. */
 export function startApp(): void {
@@ -18,6 +19,7 @@ export function startApp(): void {
   installLoginGuard() // before anything else that follows navigations
   installSharedLogin()
   installUnsentMessages()
+  installOpenCheckouts()
   replaceMissingPictures(IMAGE_PLACEHOLDER_PATH)
   createHostApp(App, { routes, config: appConfig }).use(pinia).mount('#app')
 }

@@ -162,3 +162,41 @@ test('a payment that is still open bars another one, even when the app has lost 
   await page.getByText('支付处理中').waitFor()
   expect(await page.locator('iframe[title="其他应用"]').count()).toBe(0)
 })
+
+test('a reload takes nothing from an order, and makes no second one of it', async () => {
+  const road = await openRoad({ buyer: 'demo' })
+  const { page, open, control } = road
+  const names = (await control('names')) as Record<string, string>
+  const pay = page.getByRole('button', { name: /^支付 ¥/ })
+  await open(`/pages/product/detail?id=${names['spu.single']}`)
+  await page.getByText('立即购买').tap()
+  await page.getByText('文三路').tap()
+  await page.getByText('愚园路').tap()
+  await page.waitForURL('**/pages/order/confirm*')
+  await page.getByPlaceholder('填写备注信息').fill('早上送')
+  const before = await pay.innerText()
+
+  const expectAll = async () => {
+    await page.getByText('愚园路').waitFor()
+    await expect.poll(() => page.getByPlaceholder('填写备注信息').inputValue()).toBe('早上送')
+    expect(await pay.innerText()).toBe(before)
+  }
+  await page.reload()
+  await expectAll()
+
+  const { total } = await askServer(road, 'pageOrders', { pageNum: 1, pageSize: 1 })
+  control('net.fail', { match: 'POST apis/order/buyer/submitOrder', as: 'lost', times: 1 })
+  await pay.tap()
+  await page.getByText('留在本页').waitFor()
+  await page.reload()
+  await expectAll()
+  await pay.tap()
+  await page.getByText(/^确认支付¥/).waitFor()
+  expect(await askServer(road, 'pageOrders', { pageNum: 1, pageSize: 1 })).toMatchObject({ total: total + 1 })
+
+  await page.reload()
+  await page.getByText(/^确认支付¥/).waitFor()
+  await page.goBack()
+  await page.getByText('订单已提交，请在“我的订单”中查看').waitFor()
+  await page.waitForURL('**/pages/home/index')
+})

@@ -2,7 +2,12 @@ import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { forgetBuyerMemory } from '@/base/login/buyerMemory'
 import { readAddress } from '@/shared/address/address'
 import { readPreview } from './checkout'
-import { handOverCartCheckout, isPricedFor, takeCartCheckout } from './checkoutHandOff'
+import {
+  handOverCartCheckout,
+  handOverRepurchaseCheckout,
+  takeCartCheckout,
+  takeRepurchaseCheckout,
+} from './checkoutHandOff'
 import { mergeCheckoutUnavailableMessage } from './checkoutUnavailable'
 
 const address = (addressId: string) => readAddress({ addressId })
@@ -30,9 +35,13 @@ test.each<[name: string, ids: string[], addressId: string, spoil: () => void]>([
   expect(takeCartCheckout(ids, address(addressId))).toBeUndefined()
 })
 
-it('takes the address of the phone for no address', () => {
-  expect(isPricedFor({ items: [], address: null, preview }, address('0'))).toBe(true)
-  expect(isPricedFor({ items: [], address: null, preview }, address('7'))).toBe(false)
+test.each([
+  ['c', '0', preview], // the address of the phone is none
+  ['c', '7', undefined],
+  ['another', '0', undefined],
+])('gives the price of goods to buy at once for checkout "%s" and address %s', (checkoutId, addressId, given) => {
+  handOverRepurchaseCheckout([], { checkoutId: 'c', address: null, preview })
+  expect(takeRepurchaseCheckout(checkoutId, address(addressId))).toBe(given)
 })
 
 test.each<[preview: object, text: string]>([

@@ -3,6 +3,7 @@ import { now } from '@/host/clock'
 import type { Address } from '@/shared/address/address'
 import { hasValidAddressId } from '@/shared/address/savedAddress'
 import type { CheckoutLine, CheckoutPreview } from './checkout'
+import { keepOpenCheckout } from './openCheckouts'
 
 /** The order confirmation opens with the preview that the page before has already priced, once and while it is fresh. */
 const VALID_FOR = 30_000
@@ -51,20 +52,29 @@ export function takeCartCheckout(
   return sameLines && addressIdOf(handOff?.address) === addressIdOf(address) ? handOff?.preview : undefined
 }
 
-export interface RepurchaseCheckoutHandOff {
-  items: readonly CheckoutLine[]
+interface RepurchaseCheckoutHandOff {
+  checkoutId: string
   address: Address | null | undefined
   preview: CheckoutPreview
 }
 const pendingRepurchaseCheckout = oneShotSlot<RepurchaseCheckoutHandOff>()
 
-export const handOverRepurchaseCheckout = pendingRepurchaseCheckout.put
-export const takeRepurchaseCheckout = pendingRepurchaseCheckout.take
-export const clearPendingRepurchaseCheckout = pendingRepurchaseCheckout.clear
-forgetWithBuyer(clearPendingRepurchaseCheckout)
+/** The goods stand in no address, so the tab keeps them for the confirmation: it may open late, or once more. */
+export function handOverRepurchaseCheckout(items: CheckoutLine[], priced: RepurchaseCheckoutHandOff): void {
+  keepOpenCheckout(priced.checkoutId, { source: { source: 2, items } })
+  pendingRepurchaseCheckout.put(priced)
+}
 
 const savedIdOf = (address: Address | null | undefined) => (hasValidAddressId(address) ? addressIdOf(address) : '')
 
-/** Its preview counts only for the address it was priced for; any that is not saved is none. */
-export const isPricedFor = (handOff: RepurchaseCheckoutHandOff, address: Address | null | undefined): boolean =>
-  savedIdOf(handOff.address) === savedIdOf(address)
+/** The preview, if it was priced for this checkout and address; any address that is not saved is none. */
+export function takeRepurchaseCheckout(
+  checkoutId: string,
+  address: Address | null | undefined,
+): CheckoutPreview | undefined {
+  const handOff = pendingRepurchaseCheckout.take()
+  const isSame = handOff?.checkoutId === checkoutId && savedIdOf(handOff.address) === savedIdOf(address)
+  return isSame ? handOff.preview : undefined
+}
+export const clearPendingRepurchaseCheckout = pendingRepurchaseCheckout.clear
+forgetWithBuyer(clearPendingRepurchaseCheckout)

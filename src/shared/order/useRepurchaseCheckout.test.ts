@@ -4,6 +4,7 @@ import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { readPreview } from './checkout'
 import { takeRepurchaseCheckout } from './checkoutHandOff'
+import { findOpenCheckout } from './openCheckouts'
 import { useRepurchaseCheckout } from './useRepurchaseCheckout'
 
 let previews: unknown[]
@@ -55,7 +56,7 @@ const lines = [
 
 test('whole lines are priced and handed over once, also without an address', async () => {
   const { result } = inPage(useRepurchaseCheckout)
-  const taps = [result.prepareRepurchaseAndNavigate(lines, 'c1'), result.prepareRepurchaseAndNavigate(lines)]
+  const taps = [result.prepareRepurchaseAndNavigate(lines, 'c1'), result.prepareRepurchaseAndNavigate(lines, 'c2')]
   expect(await Promise.all(taps)).toEqual([true, false])
   const items = [
     { skuId: '1', quantity: 2 },
@@ -63,9 +64,10 @@ test('whole lines are priced and handed over once, also without an address', asy
   ]
   expect(previews).toEqual([{ source: 2, items }])
   expect(opened).toEqual(['/pages/order/confirm?checkoutMode=repurchase&checkoutId=c1'])
-  expect(takeRepurchaseCheckout()).toEqual({ items, address: null, preview: readPreview(answers.preview) })
+  expect(findOpenCheckout('c1')).toMatchObject({ source: { source: 2, items } })
+  expect(takeRepurchaseCheckout('c1', null)).toEqual(readPreview(answers.preview))
 
-  expect(await result.prepareRepurchaseAndNavigate([{ skuId: '1', quantity: 0 }])).toBe(false)
+  expect(await result.prepareRepurchaseAndNavigate([{ skuId: '1', quantity: 0 }], 'c3')).toBe(false)
   expect(said).toEqual(['订单商品信息缺失，暂时无法再次购买'])
 })
 
@@ -73,20 +75,20 @@ test('goods that cannot reach the saved address stay where they are', async () =
   answers.default = { addressId: '9' }
   answers.preview = { available: false, fulfillmentMessage: '该地区暂不支持配送' }
   const { result } = inPage(useRepurchaseCheckout)
-  expect(await result.prepareRepurchaseAndNavigate(lines)).toBe(false)
-  expect([said, opened, takeRepurchaseCheckout()]).toEqual([['无法结算: 该地区暂不支持配送'], [], undefined])
+  expect(await result.prepareRepurchaseAndNavigate(lines, 'c')).toBe(false)
+  expect([said, opened, takeRepurchaseCheckout('c', null)]).toEqual([['无法结算: 该地区暂不支持配送'], [], undefined])
 })
 
 test('a price that comes after the buyer has left opens nothing', async () => {
   const { result, close } = inPage(useRepurchaseCheckout)
-  const late = result.prepareRepurchaseAndNavigate(lines)
+  const late = result.prepareRepurchaseAndNavigate(lines, 'c')
   close()
-  expect([await late, said, opened, takeRepurchaseCheckout()]).toEqual([false, [], [], undefined])
+  expect([await late, said, opened, takeRepurchaseCheckout('c', null)]).toEqual([false, [], [], undefined])
 })
 
 test('a price that another buyer asked for opens nothing', async () => {
   const { result } = inPage(useRepurchaseCheckout)
-  const late = result.prepareRepurchaseAndNavigate(lines)
+  const late = result.prepareRepurchaseAndNavigate(lines, 'c')
   useUserStore().setToken('c.d')
   expect([await late, opened, previews]).toEqual([false, [], []])
 })

@@ -13,7 +13,7 @@ export function useRepurchaseCheckout() {
   const { isPreparing, prepareAndNavigate } = useCheckoutPreparation('RepurchaseCheckout')
 
   /** True when the order confirmation has opened. */
-  async function prepareRepurchaseAndNavigate(wanted: readonly CheckoutLine[], checkoutId?: string): Promise<boolean> {
+  async function prepareRepurchaseAndNavigate(wanted: readonly CheckoutLine[], checkoutId: string): Promise<boolean> {
     if (isPreparing.value) return false
     const items = toCheckoutLines(wanted)
     if (!items.length) {
@@ -23,7 +23,7 @@ export function useRepurchaseCheckout() {
     return prepareAndNavigate({
       source: { source: 2, items },
       query: { checkoutMode: 'repurchase', checkoutId },
-      handOver: (priced) => handOverRepurchaseCheckout({ items, ...priced }),
+      handOver: (priced) => handOverRepurchaseCheckout(items, { checkoutId, ...priced }),
     })
   }
 

@@ -20,13 +20,6 @@ import {
 import { hasUnavailableCheckoutParts, mergeCheckoutUnavailableMessage } from '@/shared/order/checkoutUnavailable'
 import { orderApi } from '@/shared/order/orders'
 
-export interface CheckoutChoice {
-  source: CheckoutSource
-  address: Address | null
-  remarks: Record<string, string>
-  coupon: CouponSelection
-}
-
 interface PriceOptions {
   /** what the buyer tries out; the held choice without it. Its answer is only returned, not applied. */
   trial?: CouponSelection
@@ -83,7 +76,7 @@ export function useCheckoutPrice(page: OwnPage) {
   }
 
   /** What the buyer has chosen. It lies beside the price, as the remarks do: a price that fails takes no choice along. */
-  let coupon: CouponSelection = {}
+  const coupon = shallowRef<CouponSelection>({})
   /** the server would not price the coupon that the buyer has picked */
   let isCouponDropped = false
 
@@ -91,7 +84,7 @@ export function useCheckoutPrice(page: OwnPage) {
     preview.value = answer
     previewReady.value = true
     isUnavailable.value = false
-    coupon = buildCouponSelectionParams(answer.couponSelectionMode, answer.userCouponId)
+    coupon.value = buildCouponSelectionParams(answer.couponSelectionMode, answer.userCouponId)
     if (isCouponDropped && page.isOnTop()) toast({ title: '优惠券已改为“未使用”，可重新选择' })
     isCouponDropped = false
   }
@@ -99,8 +92,8 @@ export function useCheckoutPrice(page: OwnPage) {
   /** The picked coupon may be the reason, and without a price there is no sheet to choose another one. */
   function dropRefusedCoupon(failure: unknown): void {
     const isRefused = !(failure instanceof UnansweredError) && !isHandledAuthError(failure)
-    if (!isRefused || coupon.couponSelectionMode !== 2) return
-    coupon = { couponSelectionMode: 3 }
+    if (!isRefused || coupon.value.couponSelectionMode !== 2) return
+    coupon.value = { couponSelectionMode: 3 }
     isCouponDropped = true
   }
 
@@ -141,7 +134,7 @@ export function useCheckoutPrice(page: OwnPage) {
       let answer: CheckoutPreview
       do {
         pricedFor = currentAddress.value
-        answer = await orderApi.checkoutPreview(checkoutRequest(trial ?? coupon), { needToast: false })
+        answer = await orderApi.checkoutPreview(checkoutRequest(trial ?? coupon.value), { needToast: false })
         if (!isNewest()) return undefined
       } while (!isSamePlace(pricedFor, currentAddress.value))
 
@@ -176,22 +169,10 @@ export function useCheckoutPrice(page: OwnPage) {
   }
 
   return {
-    /** All that he has chosen, for a page that takes this one's place. */
-    chosen: (): CheckoutChoice => ({
-      source: source.value,
-      address: currentAddress.value,
-      remarks: shopRemarks.value,
-      coupon,
-    }),
-    choose(chosen: CheckoutChoice): void {
-      source.value = chosen.source
-      currentAddress.value = chosen.address
-      shopRemarks.value = chosen.remarks
-      coupon = chosen.coupon
-    },
     source,
     currentAddress,
     shopRemarks,
+    coupon,
     preview,
     previewReady,
     isPricing,

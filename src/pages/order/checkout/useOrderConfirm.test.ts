@@ -100,7 +100,10 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const openConfirmation = async (query: Record<string, string> = { cartItemIds: '2,1', checkoutId: 'c' }) => {
+let checkouts = 0
+const openConfirmation = async (
+  query: Record<string, string> = { cartItemIds: '2,1', checkoutId: `c${++checkouts}` },
+) => {
   const page = inPage(useOrderConfirm, { query })
   await settle()
   return page
@@ -202,7 +205,7 @@ test('an ended login takes nothing from an order: the same buyer finds goods, ad
   const query = { checkoutMode: 'repurchase', checkoutId: 'kept' }
   const items = [{ skuId: '11', quantity: 2 }]
   server.preview = () => priced(100, { couponSelectionMode: 3 })
-  handOverRepurchaseCheckout({ items, address: addressOf('A'), preview: readPreview(priced(100)) })
+  handOverRepurchaseCheckout(items, { checkoutId: 'kept', address: addressOf('A'), preview: readPreview(priced(100)) })
   const before = await openConfirmation(query)
   storage.setItem(ORDER_CONFIRM_ADDRESS_KEY, addressOf('B', '上海市'))
   before.emit('show')
@@ -346,7 +349,7 @@ describe('the order', () => {
         requestId: expect.stringMatching(/^submit_order_/),
       },
     ])
-    expect(opened).toEqual(['/pages/payment/index?orderId=77&paymentTarget=ORDER&checkoutId=c'])
+    expect(opened).toEqual([`/pages/payment/index?orderId=77&paymentTarget=ORDER&checkoutId=c${checkouts}`])
     expect([cart.itemCount, getOrderDataGeneration() - before, said]).toEqual([1, 1, ['下单成功']])
   })
 

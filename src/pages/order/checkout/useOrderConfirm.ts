@@ -7,10 +7,9 @@ import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { readStorage, removeStorage } from '@/base/storage'
 import { ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
-import { useDraft } from '@/components/forms/useDraft'
 import { decodeText } from '@/host/decodeText'
 import { log } from '@/host/log'
-import { onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
+import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
@@ -18,15 +17,11 @@ import { hasValidAddressId, pickFirstValidAddress } from '@/shared/address/saved
 import { refreshShippingAddresses } from '@/shared/address/shippingAddresses'
 import { reloadCart } from '@/shared/cart/loadCart'
 import { orderConfirmAccessors, type CheckoutGroup } from '@/shared/order/checkout'
-import {
-  isPricedFor,
-  takeCartCheckout,
-  takeRepurchaseCheckout,
-  type RepurchaseCheckoutHandOff,
-} from '@/shared/order/checkoutHandOff'
+import { addressIdOf, takeCartCheckout, takeRepurchaseCheckout } from '@/shared/order/checkoutHandOff'
+import { findOpenCheckout, keepOpenCheckout, type OpenCheckout } from '@/shared/order/openCheckouts'
 import { askAboutEarlierOrder } from './submissions'
 import { useCheckoutCoupons } from './useCheckoutCoupons'
-import { useCheckoutPrice, type CheckoutChoice } from './useCheckoutPrice'
+import { useCheckoutPrice } from './useCheckoutPrice'
 import { useOrderSubmission } from './useOrderSubmission'
 
 interface InputEvent {
@@ -54,34 +49,40 @@ export function useOrderConfirm() {
   const isLoading = ref(false)
   /** the buyer has come back to a page whose order is made */
   const isDone = ref(false)
-  let repurchase: RepurchaseCheckoutHandOff | undefined
   /** from the tap to the return: an order sent meanwhile would go to the address that the buyer is about to change */
   let isChoosingAddress = false
   /** the store's list is the server's, so an address that it lacks is gone; a login that ends empties it */
   let isAddressListLoaded = () => false
 
-  // before the draft's own step, which keeps it when an ended login takes the page away
-  onPageUnload(() => {
-    if (hasGoods.value && !isRedirectingToPayment.value) draft.form.value.chosen = price.chosen()
-  })
-  const draft = useDraft<{ chosen?: CheckoutChoice }>({ chosen: undefined })
+  /** where the goods went before the page was opened anew, until the address book tells the address */
+  let earlierAddressId = ''
 
-  /** True when the same buyer is back from the login. */
-  function resumeCheckout(): boolean {
-    draft.resumeDraft(`checkout ${checkoutId}`)
-    const { chosen } = draft.form.value
-    if (chosen) price.choose(chosen)
-    return chosen !== undefined
+  /** A reload or an ended login has taken the page away, and the same buyer is back. */
+  function resumeCheckout(earlier: OpenCheckout): void {
+    source.value = earlier.source
+    price.shopRemarks.value = earlier.remarks ?? {}
+    price.coupon.value = earlier.coupon ?? {}
+    submission.submitRequestId.value = earlier.requestId ?? ''
+    earlierAddressId = earlier.addressId ?? ''
   }
+
+  const chosen = computed((): OpenCheckout => ({
+    source: source.value,
+    addressId: addressIdOf(currentAddress.value) || earlierAddressId,
+    remarks: price.shopRemarks.value,
+    coupon: price.coupon.value,
+    requestId: submission.submitRequestId.value,
+    isOrdered: isRedirectingToPayment.value,
+  }))
+  watch(chosen, (now) => hasGoods.value && keepOpenCheckout(checkoutId, now))
 
   onPageLoad((query) => {
     checkoutId = query.checkoutId || createCheckoutId()
-    if (resumeCheckout()) return
-    if (query.checkoutMode === 'repurchase') {
-      repurchase = takeRepurchaseCheckout()
-      source.value = { source: 2, items: (repurchase?.items ?? []).map((item) => ({ ...item })) }
-      if (!repurchase) leave('结算信息已失效，请重新操作')
-    } else {
+    const earlier = findOpenCheckout(checkoutId)
+    if (earlier?.isOrdered) leave('订单已提交，请在“我的订单”中查看')
+    else if (earlier) resumeCheckout(earlier)
+    else if (query.checkoutMode === 'repurchase') leave('结算信息已失效，请重新操作')
+    else {
       // encoded twice by some links
       const ids = decodeText(query.cartItemIds ?? '')
         .split(',')
@@ -110,6 +111,7 @@ export function useOrderConfirm() {
   function chooseAddress(address: Address | null): boolean {
     if (!address || !hasValidAddressId(address)) return false
     currentAddress.value = address
+    earlierAddressId = ''
     forgetRequest()
     return true
   }
@@ -117,7 +119,13 @@ export function useOrderConfirm() {
   /** The address book may have changed the address, or lost it. */
   function followAddressBook(): void {
     const address = currentAddress.value
-    const listed = user.addressList.find((one) => one.addressId === address?.addressId)
+    const addressId = addressIdOf(address) || earlierAddressId
+    const listed = user.addressList.find((one) => one.addressId === addressId)
+    if (earlierAddressId && !listed) {
+      if (!isAddressListLoaded()) return
+      forgetRequest() // the goods go elsewhere now
+    }
+    earlierAddressId = ''
     currentAddress.value = pickFirstValidAddress(
       listed ?? (isAddressListLoaded() ? null : address),
       user.currentAddress,
@@ -143,10 +151,9 @@ export function useOrderConfirm() {
 
   /** The page before has just priced the same goods for the same address. */
   function takeCachedPreview() {
-    if (source.value.source === 1) return takeCartCheckout(source.value.cartItemIds, currentAddress.value)
-    const taken = repurchase
-    repurchase = undefined
-    return taken && isPricedFor(taken, currentAddress.value) ? taken.preview : undefined
+    return source.value.source === 1
+      ? takeCartCheckout(source.value.cartItemIds, currentAddress.value)
+      : takeRepurchaseCheckout(checkoutId, currentAddress.value)
   }
 
   async function loadCheckout(): Promise<void> {

@@ -57,10 +57,10 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
   const isRedirectingToPayment = ref(false)
   /** the page that comes after the order did not open: the next tap tries again */
   const isHeldUp = ref(false)
-  let submitRequestId = ''
+  const submitRequestId = ref('')
   let nextStep: (() => Promise<void>) | undefined
 
-  const requestId = () => (submitRequestId ||= `submit_order_${now()}_${randomDigits()}`)
+  const requestId = () => (submitRequestId.value ||= `submit_order_${now()}_${randomDigits()}`)
 
   function submitRequest(): SubmitOrderRequest {
     const { couponSelectionMode, promotionQuoteToken } = price.preview.value ?? {}
@@ -186,9 +186,11 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     isSubmitting,
     isRedirectingToPayment,
     isHeldUp,
+    /** "" until the order is sent */
+    submitRequestId,
     takeNextStep,
     /** What is ordered has changed, so the next submission is another order. */
-    forgetRequest: () => void (submitRequestId = ''),
+    forgetRequest: () => void (submitRequestId.value = ''),
     /** Unless `isAsShown` finds that the buyer has to look at the order again. */
     async submitOrder(isAsShown: () => Promise<boolean>): Promise<void> {
       isSubmitting.value = true

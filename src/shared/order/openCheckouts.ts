@@ -1,0 +1,59 @@
+import { forgetWithoutReturn } from '@/base/login/returningBuyer'
+import { buyerOfPages } from '@/base/login/session'
+import { tabStorage } from '@/host/frame/tabStorage'
+import type { CheckoutSource, CouponSelection } from './checkout'
+
+/** What the buyer has chosen in an order confirmation. What it costs, the server says anew. */
+export interface OpenCheckout {
+  source: CheckoutSource
+  addressId?: string
+  /** by shop */
+  remarks?: Record<string, string>
+  coupon?: CouponSelection
+  /** of the order that was sent: sent once more, it makes no second one */
+  requestId?: string
+  /** nothing is left to do here */
+  isOrdered?: boolean
+}
+interface Kept extends OpenCheckout {
+  checkoutId: string
+  buyerId: string
+}
+
+const KEY = 'open_checkouts'
+/** as many as may lie over each other, each a way back */
+const MOST = 10
+
+/** Newest first. Phones throw pages away that lie in the background, so the tab keeps them over a reload. */
+let kept: Kept[] | undefined
+
+function all(): Kept[] {
+  try {
+    kept ??= JSON.parse(tabStorage.get(KEY) ?? '[]') as Kept[]
+  } catch {
+    kept = []
+  }
+  return kept
+}
+
+function write(checkouts: Kept[]): void {
+  kept = checkouts
+  try {
+    if (checkouts.length) tabStorage.set(KEY, JSON.stringify(checkouts))
+    else tabStorage.remove(KEY)
+  } catch {
+    // blocked or full: then they last as long as the app runs
+  }
+}
+
+const ofBuyer = () => all().filter(({ buyerId }) => buyerId === buyerOfPages())
+
+export const findOpenCheckout = (checkoutId: string): OpenCheckout | undefined =>
+  ofBuyer().find((one) => one.checkoutId === checkoutId)
+
+export function keepOpenCheckout(checkoutId: string, checkout: OpenCheckout): void {
+  const others = ofBuyer().filter((one) => one.checkoutId !== checkoutId)
+  write([{ ...checkout, checkoutId, buyerId: buyerOfPages() }, ...others].slice(0, MOST))
+}
+
+export const installOpenCheckouts = (): void => forgetWithoutReturn(() => write([]))
