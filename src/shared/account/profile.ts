@@ -111,8 +111,8 @@ export const CERTIFICATION_STATUS_DISPLAY = {
   },
 } as const satisfies Record<CertStatus, object>
 
-export async function getBuyerProfileHome(): Promise<BuyerProfileHome> {
-  return required(readProfileHome)(await httpClient.get(`${families.profile}/home`))
+export async function getBuyerProfileHome(options?: RequestOptions): Promise<BuyerProfileHome> {
+  return required(readProfileHome)(await httpClient.get(`${families.profile}/home`, undefined, options))
 }
 
 export async function getBuyerProfileContext(options?: RequestOptions): Promise<BuyerProfileContext> {

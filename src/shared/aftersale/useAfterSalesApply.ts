@@ -61,7 +61,8 @@ export function useAfterSalesApply() {
 
   const reasons = shallowRef<AftersaleReason[]>([])
   const reasonsLoading = ref(false)
-  const reasonsError = ref(false)
+  /** Why there are none to choose from. */
+  const reasonsError = shallowRef<unknown>()
   const reasonLoads = newestWins()
 
   /** yuan; 0 until the server has said */
@@ -124,17 +125,15 @@ export function useAfterSalesApply() {
   async function loadReasons(): Promise<void> {
     const isNewest = reasonLoads.start()
     reasonsLoading.value = true
-    reasonsError.value = false
+    reasonsError.value = undefined
     reasons.value = []
     try {
       const answer = await aftersaleApi.getAftersaleReasons(form.value.aftersaleType)
       if (!isNewest()) return
       reasons.value = answer
-      reasonsError.value = !reasons.value.length
+      if (!answer.length) reasonsError.value = new Error()
     } catch (failure) {
-      if (!isNewest()) return
-      reasonsError.value = true
-      showError(failure, '获取售后原因失败')
+      if (isNewest()) reasonsError.value = failure
     } finally {
       if (isNewest()) reasonsLoading.value = false
     }
@@ -211,7 +210,8 @@ export function useAfterSalesApply() {
     takeAnswer(nothingAsked)
     reasons.value = []
     refundAmount.value = 0
-    for (const flag of [reasonsLoading, reasonsError, calculatingRefundAmount, submitting]) flag.value = false
+    reasonsError.value = undefined
+    for (const flag of [reasonsLoading, calculatingRefundAmount, submitting]) flag.value = false
     evidence.resetImages()
   }
 

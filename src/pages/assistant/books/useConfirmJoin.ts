@@ -35,7 +35,7 @@ export function useConfirmJoin() {
     } catch (failure) {
       log('error', '[assistant] 确认页查询团队账本失败:', failure)
       hasFailed.value = failure instanceof UnansweredError
-      showInviteFailure(failure)
+      if (!hasFailed.value) showInviteFailure(failure) // else the page itself tells
     } finally {
       verifying.value = false
     }

@@ -49,9 +49,9 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
 
   /** The page itself says what is missing, beside its "重试". */
   function isTold(): boolean {
-    const { summary, bills, groupedBills, latestDays, categoryRanking } = ledger.status
+    const { summary, budget, bills, groupedBills, latestDays, categoryRanking } = ledger.status
     const parts = {
-      overview: [summary, bills],
+      overview: [summary, budget, bills],
       detail: [groupedBills],
       statistics: [summary, latestDays, categoryRanking],
     }

@@ -27,7 +27,8 @@ export function useTeamInvite() {
   /** Of this book, and only as long as the buyer administers it. */
   const code = computed(() => (isTeamAdmin.value && shown.value.bookId === bookId.value ? shown.value.code : ''))
   const loading = ref(false)
-  const hasFailed = ref(false)
+  /** Why there is no code to show: the page itself tells. */
+  const loadFailure = shallowRef<unknown>()
   const reads = newestWins()
 
   /** Reads the code of the current book; a code that may be void is never left on show. */
@@ -37,18 +38,22 @@ export function useTeamInvite() {
     if (isNewest() && book) shown.value = { bookId: id, code: book.inviteCode }
   }
 
+  function tell(failure: unknown, title: string): void {
+    if (code.value) showReason(failure, title)
+    else loadFailure.value = failure
+  }
+
   async function load(): Promise<void> {
     if (loading.value) return
     loading.value = true
-    hasFailed.value = false
+    loadFailure.value = undefined
     try {
       if (!isTeamBook(await ledger.ensureBook())) return
       await ledger.loadTeamContext()
       if (isTeamAdmin.value) await readCode(bookId.value)
     } catch (failure) {
-      hasFailed.value = true
       log('error', '[assistant] 邀请团队成员信息加载失败:', failure)
-      showReason(failure, '邀请信息加载失败，请重试')
+      tell(failure, '邀请信息加载失败，请重试')
     } finally {
       loading.value = false
     }
@@ -96,13 +101,12 @@ export function useTeamInvite() {
       if (problem && code.value === before) throw problem
       toast({ title: '邀请码已更新', icon: 'success' })
     } catch (failure) {
-      hasFailed.value = !code.value
       log('error', '[assistant] 重新生成邀请码失败:', failure)
-      showReason(failure, '邀请码更新失败，请重试')
+      tell(failure, '邀请码更新失败，请重试')
     } finally {
       loading.value = false
     }
   }
 
-  return { currentBook, code, loading, hasFailed, load, copyCode, regenerate }
+  return { currentBook, code, loading, loadFailure, load, copyCode, regenerate }
 }

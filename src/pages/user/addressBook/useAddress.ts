@@ -29,6 +29,7 @@ export function useAddress() {
   const addressList = shallowRef<Address[]>([])
   const loading = ref(false)
   const loaded = ref(false)
+  const loadFailure = shallowRef<unknown>()
   const defaultAddressId = computed(() => defaultAddress.value?.addressId ?? '')
   const isCurrentAddress = (address: Address) => address.addressId === currentAddress.value?.addressId
 
@@ -74,7 +75,8 @@ export function useAddress() {
     return [...known, ...list.filter((one) => !known.includes(one))]
   }
 
-  async function loadAddressBook(options?: RequestOptions) {
+  /** Before the first answer the page itself tells a failure. */
+  async function loadAddressBook(options: RequestOptions | undefined = loaded.value ? undefined : quiet) {
     const isNewest = loads.start()
     const isDefaultFresh = defaultReads.start()
     const isSameBuyer = sameBuyer()
@@ -88,6 +90,7 @@ export function useAddress() {
       loaded.value = true
     } catch (failure) {
       log('error', `[Address] ${loaded.value ? '刷新' : '获取'}地址列表失败:`, failure)
+      if (isNewest()) loadFailure.value = failure
     } finally {
       if (isNewest()) loading.value = false
     }
@@ -186,12 +189,13 @@ export function useAddress() {
     loading,
     /** false after `loading`: the list could not be had */
     loaded,
+    loadFailure,
     selectMode,
     defaultAddressId,
     pendingDefaultId,
     deletingId,
     isCurrentAddress,
-    reload: loadAddressBook,
+    reload: () => loadAddressBook(),
     handleAddressClick,
     handleAdd: () => openPage(EDIT_PAGE, {}, editorEvents),
     handleEdit: (address: Address) =>

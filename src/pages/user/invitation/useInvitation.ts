@@ -3,6 +3,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { isHandledAuthError } from '@/base/login/authError'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { quiet } from '@/base/request/request'
 import { log } from '@/host/log'
 import { onPageEnd, onPageLoad, onSystemBack } from '@/host/pages'
 import { loading, toast } from '@/host/ui'
@@ -57,7 +58,7 @@ export function useInvitation() {
   /** The user centre shows the way here to promoters only, but an address can be opened by anybody. */
   async function verifyPromoterAndLoad(): Promise<void> {
     try {
-      const { isPromoter } = await getBuyerProfileHome()
+      const { isPromoter } = await getBuyerProfileHome(quiet)
       if (isPromoter !== 1) return leaveWith('该功能仅对推广员开放')
       isVerified.value = true
       void loadQrCode()
