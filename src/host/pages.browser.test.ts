@@ -26,8 +26,10 @@ let isSheetOpen = false
 const ProbePage = defineComponent(() => {
   let name = '?'
   const channel = host.openerChannel()
+  const holdPlace = host.placeHolder()
   host.onPageLoad((query) => {
     name = query.n ?? ''
+    if (query.isLong) holdPlace()
     note(`${name} load`)
   })
   host.onPageShow(() => note(`${name} show`))
@@ -325,6 +327,26 @@ describe('navigation', () => {
     expect(field?.checkVisibility()).toBe(false)
     await host.back({ duration: 0 })
     expect([area?.scrollTop, field?.value, field?.checkVisibility()]).toEqual([700, 'typed', true])
+  })
+
+  it.each([
+    ['comes back as it was', '/pages/list?n=list&isLong=1', ['login unload', 'list show']],
+    ['leaves when another one is wanted', '/pages/list?n=b', ['login unload', 'list unload', ...opening('b')]],
+    ['leaves when nobody is to find it', '', ['list unload', 'login unload', ...opening('list')]],
+  ])('a page set aside for a while %s', async (_, wanted, events) => {
+    const url = '/pages/list?n=list&isLong=1'
+    await host.push({ url, duration: 0 })
+    const area = [...document.querySelectorAll('.host-page__area')].at(-1)
+    area?.scrollTo(0, 700)
+    await host.replace({ url: '/pages/detail?n=login', setsAside: true })
+    expect([stackNow(), area?.checkVisibility()]).toEqual([['home', 'login'], false])
+    seen()
+    if (!wanted) host.closePagesAside()
+    await host.replace({ url: wanted || url })
+    expect(seen().filter((event) => !event.endsWith('resize'))).toEqual(events)
+    if (wanted === url) expect([area?.scrollTop, area?.checkVisibility(), address()]).toEqual([700, true, url])
+    await host.back({ duration: 0 })
+    expect(address()).toBe('/pages/home?n=home')
   })
 })
 

@@ -31,6 +31,21 @@ export const switchTab = seam('pages.switchTab', navigation.switchTab)
 /** In the setup of a page that a push opened; undefined after any other way in. */
 export const openerChannel = seam('pages.openerChannel', (): EventChannel | undefined => ownPage()?.channel)
 
+/**
+ * In the setup of a page. Call the result once it has something that a page opened anew would lack, the buyer's place in
+ * a long list say: then a page that `setsAside` this one keeps it for the way back.
+ */
+export const placeHolder = seam('pages.placeHolder', () => {
+  const page = ownPage()
+  return () => void (page && (page.holdsPlace = true))
+})
+/** In the setup of a page: tells later whether another one has set it aside. */
+export const asideTeller = seam('pages.asideTeller', () => {
+  const page = ownPage()
+  return () => page?.isAside === true
+})
+export const closePagesAside = seam('pages.closePagesAside', navigation.closePagesAside)
+
 /** Bottom to top. */
 export const pages = seam('pages.pages', (): StackEntry[] =>
   stack.map(({ route, fullPath, query, title, channel, forAnswer }) => ({

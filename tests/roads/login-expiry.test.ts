@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { db, newId } from '../../sandbox/kit'
 import { storedLogin, type Buyer } from './phone'
 import { logIn } from './phone'
 import { openRoad } from './road'
@@ -52,6 +53,57 @@ test('a login that has ended is reported once, and the buyer logs in and goes on
   await page.waitForURL('**/pages/user/index')
   await page.getByText('已认证').waitFor()
   expect(await prompt.count()).toBe(0)
+})
+
+test('who loses his login in a long list finds his tab, his rows and his place again, and nobody else sees them', async () => {
+  const { page, control, buyer } = await openRoad({ buyer: 'demo' })
+  for (const position of [1, 2]) control('splash.set', { position, on: false })
+  for (const part of [...db.order.parts.values()].filter(({ status }) => status === 8)) {
+    for (let i = 0; i < 9; i++) {
+      const id = newId()
+      db.order.parts.set(id, { ...part, id, subOrderNo: id })
+    }
+  }
+  const list = page.locator('.orders')
+  const place = () => list.evaluate((area) => area.scrollTop)
+  const selectedTab = () => page.getByRole('tab', { selected: true }).textContent()
+  const isLoaded = async () => (await page.locator('[data-row]').count()) > 10
+  await page.goto(new URL('/pages/order/list', page.url()).href)
+  await page.getByRole('tab', { name: '已完成' }).tap()
+  const scrollOn = async () => {
+    await list.evaluate((area) => area.scrollBy(0, 400))
+    return isLoaded()
+  }
+  await expect.poll(scrollOn).toBe(true)
+  const row = page.locator('[data-row]').nth(9)
+  await row.scrollIntoViewIfNeeded()
+  const before = await place()
+  control('login.expire')
+  await row.tap()
+  await page.getByText('重新登录', { exact: true }).tap()
+  await logIn(page, buyer?.phone ?? '')
+  await page.waitForURL('**/pages/order/detail*')
+  await page.getByText('订单编号').waitFor()
+  await page.goBack()
+  await page.waitForURL('**/pages/order/list')
+  expect([await isLoaded(), await place()]).toEqual([true, before])
+
+  control('login.expire')
+  await expect.poll(async () => (await scrollOn()) && page.getByText('重新登录', { exact: true }).count()).toBe(1)
+  const rows = await page.locator('[data-row]').count()
+  await page.getByText('重新登录', { exact: true }).tap()
+  await logIn(page, buyer?.phone ?? '')
+  await page.waitForURL('**/pages/order/list')
+  await expect.poll(() => page.locator('[data-row]').count()).toBeGreaterThan(rows) // what he was waiting for
+  expect(await place()).toBeGreaterThan(before)
+  expect(await selectedTab()).toBe('已完成')
+
+  control('login.expire')
+  await page.getByRole('tab', { name: '待付款' }).tap()
+  await page.getByText('重新登录', { exact: true }).tap()
+  await logIn(page, '13912345678')
+  await page.getByText('暂无相关订单').waitFor()
+  expect([await page.locator('[data-row]').count(), await selectedTab()]).toEqual([0, '全部'])
 })
 
 test('a new buyer logs in where a page asks for it, and is there', async () => {

@@ -1,5 +1,5 @@
 import { ref, shallowRef, type Ref, type ShallowRef } from 'vue'
-import { forgetWithLogin } from '@/base/login/buyerMemory'
+import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { toText } from '@/base/values'
 
 /** What a paged list has loaded so far. Kept under a key it outlives its page. */
@@ -33,7 +33,7 @@ export const createPaginationState = <T>(): PaginationState<T> => ({
 const paginationStateCache = new Map<string, PaginationState<unknown>>()
 
 const buyerLists = new Set<PaginationState<unknown>>()
-forgetWithLogin(() => buyerLists.forEach(resetPagination))
+forgetForNextBuyer(() => buyerLists.forEach(resetPagination))
 
 export function keyedPaginationState<T>(key: string, ofBuyer: boolean): PaginationState<T> {
   const state = paginationStateCache.get(key) ?? createPaginationState<unknown>()

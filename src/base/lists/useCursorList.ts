@@ -1,6 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { usePageState } from '@/base/navigation/pageState'
 import { log } from '@/host/log'
+import { placeHolder } from '@/host/pages'
 import type { CursorPage } from './paging'
 
 interface CursorListState<T> {
@@ -42,6 +43,8 @@ export function useCursorList<T extends { id: string }>(
     ? usePageState<CursorListState<T>>(stateKey, nothingLoaded())
     : shallowRef<CursorListState<T>>(nothingLoaded())
 
+  const holdPlace = placeHolder()
+
   const isCurrent = () => state.value.key === getKey()
 
   /** `atLeast` rows from the first page on, or the next page. */
@@ -63,6 +66,7 @@ export function useCursorList<T extends { id: string }>(
         nextCursor = answer.nextCursor
         hasMore = answer.hasMore
       } while (hasMore && list.length < atLeast && state.value === asked && getKey() === key)
+      holdPlace()
       settle(getKey() === key ? { list, nextCursor, hasMore, isOutdated: false } : {})
     } catch (error) {
       log('error', logText, error)

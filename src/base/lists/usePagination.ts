@@ -1,4 +1,5 @@
 import { log } from '@/host/log'
+import { placeHolder } from '@/host/pages'
 import { listOf } from './paging'
 import { createPaginationState, keyedPaginationState, resetPagination, withPage } from './paginationState'
 
@@ -22,7 +23,7 @@ export interface PaginationOptions<T> {
   immediate?: boolean
   /** keeps the list for the next page that asks with the same key */
   stateKey?: string
-  /** the kept list holds the buyer's own records and goes with the login */
+  /** the kept list holds the buyer's own records: nobody else sees it */
   ofBuyer?: boolean
   /** rows that move while the buyer scrolls come twice; the second one is dropped */
   getItemKey?: (item: T) => unknown
@@ -48,6 +49,7 @@ export function usePagination<T>(
 ) {
   const state = stateKey ? keyedPaginationState<T>(stateKey, ofBuyer) : createPaginationState<T>()
   const { list, loading, error, hasMore, page } = state
+  const holdPlace = placeHolder()
   let removals = 0
 
   /** Adds a page, or replaces the list by its first pages, up to the one that is asked for. */
@@ -74,6 +76,7 @@ export function usePagination<T>(
       hasMore.value = isMore ?? grown?.hasMore ?? true
       page.value = asked
       state.isFresh = false
+      holdPlace()
     } catch (failure) {
       if (!isCurrent()) return
       error.value = failure
@@ -90,9 +93,11 @@ export function usePagination<T>(
   }
 
   /** For a page that is shown again: a list that grew under the buyer's finger must not fall back to its first rows. */
-  const renew = () => {
+  const renew = async () => {
     const fullPages = Math.ceil((list.value.length + state.leftOut) / pageSize)
-    return refresh(Math.max(1, fullPages, hasShortPages ? page.value : 0))
+    const isAtEnd = error.value !== undefined && !state.isFresh // and waits for the next page, which did not come
+    await refresh(Math.max(1, fullPages, hasShortPages ? page.value : 0))
+    if (isAtEnd && !error.value) await loadMore()
   }
 
   async function loadMore(): Promise<void> {

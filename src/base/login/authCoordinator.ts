@@ -10,8 +10,9 @@ import {
 } from '@/base/pagePath'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
-import { back, pages, push, relaunch, replace } from '@/host/pages'
+import { back, closePagesAside, pages, push, relaunch, replace } from '@/host/pages'
 import { modal } from '@/host/ui'
+import { forgetForNextBuyer } from './buyerMemory'
 import { clearSession } from './clearSession'
 import { isSessionValid, readSession, type SessionProblem } from './session'
 
@@ -53,10 +54,10 @@ export const promptLogin = oneAtATime(async ({ reason, redirectUrl }: LoginPromp
   return 'cancel'
 })
 
-/** Without a login a protected page has nothing to show: back to the nearest page that has. */
-async function leaveProtectedPage(): Promise<void> {
+/** Without a login a protected page has nothing to show: back to the nearest page that has, past `atLeast` pages. */
+export async function leaveProtectedPage(atLeast = 0): Promise<void> {
   const stack = pages()
-  const count = [...stack].reverse().findIndex((page) => isPublicPage(page.route))
+  const count = [...stack].reverse().findIndex((page, depth) => depth >= atLeast && isPublicPage(page.route))
   if (count === 0 || stack.length === 0) return
   try {
     await (count > 0 ? back({ count }) : relaunch({ url: HOME_PAGE }))
@@ -88,9 +89,12 @@ export function redirectToLogin(redirect?: string): boolean {
   return true
 }
 
+/** The same buyer finds his lists as he left them: `navigateAfterLogin` brings their pages back. */
+forgetForNextBuyer(closePagesAside)
+
 async function openLoginPage(url: string, inPlace: boolean): Promise<void> {
   try {
-    await (inPlace ? replace({ url }) : push({ url }))
+    await (inPlace ? replace({ url, setsAside: true }) : push({ url }))
   } catch (failure) {
     log('error', '[auth] 登录页跳转异常:', failure)
     await relaunch({ url }).catch((last: unknown) => log('error', '[auth] 登录页兜底跳转异常:', last))

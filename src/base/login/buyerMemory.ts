@@ -1,9 +1,10 @@
 import { callSafely } from '@/host/callSafely'
-import type { SessionProblem } from './session'
+import { isBuyerAwaited, type SessionProblem } from './session'
 
 const forgetters = {
   always: [] as ((reason?: SessionProblem) => void)[],
   withLogin: [] as ((reason?: SessionProblem) => void)[],
+  forNextBuyer: [] as (() => void)[],
 }
 
 /**
@@ -19,6 +20,14 @@ export function forgetWithLogin(forget: (reason?: SessionProblem) => void): void
   forgetters.withLogin.push(forget)
 }
 
+/**
+ * For what waits for the buyer whose login has ended by itself: he finds it again as he left it. It goes with a logout
+ * and with another buyer's login. Until then nobody may see it, so it belongs on pages that need a login.
+ */
+export function forgetForNextBuyer(forget: () => void): void {
+  forgetters.forNextBuyer.push(forget)
+}
+
 /** For a cleared cache: the login stays. */
 export function forgetBuyerMemory(): void {
   for (const forget of forgetters.always) callSafely(forget)
@@ -28,4 +37,10 @@ export function forgetBuyerMemory(): void {
 export function forgetLoginMemory(reason?: SessionProblem): void {
   for (const forget of forgetters.withLogin) callSafely(() => forget(reason))
   forgetBuyerMemory()
+  if (!reason || reason === 'logout' || !isBuyerAwaited()) forgetLastBuyer()
+}
+
+/** Nobody comes back to what waits. */
+export function forgetLastBuyer(): void {
+  for (const forget of forgetters.forNextBuyer) callSafely(forget)
 }

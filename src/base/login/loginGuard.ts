@@ -1,6 +1,6 @@
 import { isPublicPage } from '@/base/pagePath'
-import { addInterceptor, type Interceptor } from '@/host/pages'
-import { promptLogin } from './authCoordinator'
+import { addInterceptor, pages, type Interceptor } from '@/host/pages'
+import { leaveProtectedPage, promptLogin } from './authCoordinator'
 import { clearSession } from './clearSession'
 import { getSessionProblem, isSessionValid } from './session'
 
@@ -22,7 +22,19 @@ const loginRouteInterceptor: Interceptor = {
   before: ({ url = '' }) => (guardPageAccess(url) ? false : undefined),
 }
 
-/** Guards every way forward, whoever takes it. */
+/** The buyer was asked for the login and does without: the pages that he has left open are not for whoever holds the phone. */
+const backInterceptor: Interceptor = {
+  before({ count = 1 }) {
+    const below = pages().slice(0, -count)
+    const [target] = below.slice(-1)
+    if (!target || isPublicPage(target.route) || getSessionProblem() !== 'missing') return
+    void leaveProtectedPage(count)
+    return false
+  },
+}
+
+/** Guards every way, whoever takes it. */
 export function installLoginGuard(): void {
+  addInterceptor('back', backInterceptor)
   for (const kind of ['push', 'replace', 'relaunch', 'switchTab'] as const) addInterceptor(kind, loginRouteInterceptor)
 }

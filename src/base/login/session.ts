@@ -65,6 +65,7 @@ export const useSessionStore = defineStore('session', () => {
   const userInfo = shallowRef(stored.userInfo)
   const loginCount = ref(0)
   const lastBuyerId = ref(toText(stored.userInfo?.userId) || toText(readStorage(LAST_BUYER_KEY)))
+  if (stored.userInfo) writeStorage(LAST_BUYER_KEY, lastBuyerId.value) // older apps did not
   /** as this tab last saw or left it; not always the one it holds, since storage may be full */
   let storedToken = stored.token
 
@@ -126,6 +127,10 @@ export function readSession(): Session {
 /** Whose pages are open: the buyer who is logged in, or was last. */
 export const buyerOfPages = (): string =>
   getActivePinia() ? useSessionStore().lastBuyerId : toText(readStoredSession().userInfo?.userId)
+
+/** False once he has logged out, or another buyer has logged in, here or in another tab. */
+export const isBuyerAwaited = (): boolean =>
+  buyerOfPages() !== '' && toText(readStorage(LAST_BUYER_KEY)) === buyerOfPages()
 
 /** Tells one login from the next. A token that another tab has renewed for the same buyer makes no new one. */
 export const loginNumber = (): number => (getActivePinia() ? useSessionStore().loginCount : 0)

@@ -1,5 +1,5 @@
 import { after } from '@/host/clock'
-import { onPageHide, onPageShow, onPageUnload, pages } from '@/host/pages'
+import { asideTeller, onPageHide, onPageShow, onPageUnload, pages } from '@/host/pages'
 import { goBack } from './router'
 
 /**
@@ -8,6 +8,7 @@ import { goBack } from './router'
  */
 export function useOwnPage() {
   const place = pages().length
+  const isAside = asideTeller()
   let isOpen = true
   let isShown = true
   /** waits for the buyer's return */
@@ -25,7 +26,7 @@ export function useOwnPage() {
   onPageUnload(() => (isOpen = false))
 
   /** No page has taken its place or lies over it; the app may be in the background. */
-  const isOnTop = () => isOpen && pages().length === place
+  const isOnTop = () => isOpen && !isAside() && pages().length === place
   function close(): void {
     if (isOnTop()) void goBack(1, isOnTop) // asked again then: a page may be opening
   }

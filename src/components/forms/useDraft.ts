@@ -1,5 +1,6 @@
 import { ref, toRaw, type Ref } from 'vue'
-import { buyerOfPages, isSessionValid } from '@/base/login/session'
+import { forgetForNextBuyer } from '@/base/login/buyerMemory'
+import { buyerOfPages, isBuyerAwaited, isSessionValid } from '@/base/login/session'
 import type { WishState } from '@/base/request/wish'
 import { onPageUnload } from '@/host/pages'
 
@@ -24,6 +25,7 @@ interface Draft {
  * open anew, and the same buyer goes on.
  */
 const interrupted = new Map<string, Draft>()
+forgetForNextBuyer(() => interrupted.clear())
 
 /**
  * A form over a record of the server. What the buyer has changed stays when an answer comes later, and when an ended
@@ -56,7 +58,8 @@ export function useDraft<T extends object, P = never>(
   onPageUnload(() => {
     const held = pictures.map(({ imageItems }) => imageItems.value)
     const sent = wish?.held()
-    if (!key || isSessionValid() || !(sent || isChanged() || held.some((items) => items.length))) return
+    if (!key || isSessionValid() || !isBuyerAwaited() || !(sent || isChanged() || held.some((items) => items.length)))
+      return
     interrupted.set(key, { typed: typed(), pictures: held, wish: sent })
   })
 
@@ -69,7 +72,6 @@ export function useDraft<T extends object, P = never>(
     draft?.pictures.forEach((items, i) => pictures[i]?.restoreImages(items as P[]))
     if (draft?.wish) wish?.resume(draft.wish)
     interrupted.delete(key)
-    for (const other of interrupted.keys()) if (!other.startsWith(buyer)) interrupted.delete(other)
   }
 
   /** What was typed has been sent: nothing of it is kept. */

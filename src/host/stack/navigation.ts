@@ -65,12 +65,42 @@ async function open(page: Page, content: PageContent, duration: number): Promise
   tell(page, 'ready', undefined)
 }
 
-function closeTopPage(duration = 0): void {
-  const page = stack.pop()
-  if (!page) return
+function closePage(page: Page, duration = 0): void {
   page.shown = false
   tell(page, 'unload', undefined)
   page.unmount?.(duration)
+  closeAside(page)
+}
+
+function closeTopPage(duration = 0): void {
+  const page = stack.pop()
+  if (page) closePage(page, duration)
+}
+
+function closeAside(page: Page): void {
+  const { aside } = page
+  page.aside = undefined
+  if (aside) closePage(aside)
+}
+
+/** Nobody comes back to the pages that wait behind others. */
+export const closePagesAside = (): void => stack.forEach(closeAside)
+
+/** The top page gives its place to the one that has waited behind it. False when that is gone by then. */
+function bringBack(aside: Page): Promise<boolean> {
+  return inTurn(async () => {
+    const page = topPage()
+    if (page?.aside !== aside) return false
+    page.aside = undefined
+    aside.isAside = false
+    aside.resized = true // nobody has told it
+    aside.entryKey = page.entryKey
+    stack.splice(-1, 1, aside)
+    closePage(page)
+    showTopPage()
+    await followStack()
+    return true
+  })
 }
 
 /** The page that the browser's address names, or for one whose query was kept secret the page below it; else the entry page. */
@@ -148,17 +178,20 @@ async function openOnTop(o: PushOptions, failure?: unknown): Promise<NavResult> 
   }
 }
 
-async function openInPlace(
-  kind: 'replace' | 'relaunch',
-  url: string,
-  api: string,
-  failure?: unknown,
-): Promise<NavResult> {
+interface InPlace {
+  kind: 'replace' | 'relaunch'
+  url: string
+  api: string
+  setsAside?: boolean
+}
+
+async function openInPlace(o: InPlace, failure?: unknown): Promise<NavResult> {
+  const { kind, url, api } = o
   const succeed = intercept(kind, { url })
   if (!succeed) return { opened: false }
   dropAwaited()
   const page = newPage(url, api)
-  const retry = (reason: unknown) => openInPlace(kind, url, api, reason)
+  const retry = (reason: unknown) => openInPlace(o, reason)
   const content = contentAtHand(page.record) ?? (await awaitContent({ page, url, api, failure, retry }))
   if (!content) return { opened: false }
   return inTurn(async () => {
@@ -170,6 +203,12 @@ async function openInPlace(
       page.channel = leaving?.channel
       page.forAnswer = leaving?.forAnswer
     }
+    if (o.setsAside && leaving?.holdsPlace) {
+      hideTopPage()
+      stack.pop()
+      leaving.isAside = true
+      page.aside = leaving
+    }
     while (stack.length > left) closeTopPage()
     await open(page, content, 0)
     await followStack()
@@ -178,10 +217,30 @@ async function openInPlace(
   })
 }
 
-export const replace = (o: { url: string; duration?: number }): Promise<NavResult> =>
-  openInPlace('replace', o.url, 'redirectTo')
+export interface ReplaceOptions {
+  url: string
+  duration?: number
+  /** The page that leaves comes back as it was, should this one be replaced by its address: if it `holdsPlace`. */
+  setsAside?: boolean
+}
 
-export const relaunch = (o: { url: string }): Promise<NavResult> => openInPlace('relaunch', o.url, 'reLaunch')
+export async function replace({ url, setsAside }: ReplaceOptions): Promise<NavResult> {
+  const aside = topPage()?.aside
+  const { route, query } = readAddress(url)
+  if (aside && writeAddress(route, query) === writeAddress(aside.route, aside.query)) {
+    const succeed = intercept('replace', { url })
+    if (!succeed) return { opened: false }
+    dropAwaited()
+    if (await bringBack(aside)) {
+      succeed()
+      return { opened: true }
+    }
+  }
+  return openInPlace({ kind: 'replace', url, api: 'redirectTo', setsAside })
+}
+
+export const relaunch = ({ url }: { url: string }): Promise<NavResult> =>
+  openInPlace({ kind: 'relaunch', url, api: 'reLaunch' })
 
 export interface BackOptions {
   count?: number

@@ -58,6 +58,12 @@ export interface Page extends PageAddress {
   loaded: boolean
   /** between a show and the next hide */
   shown: boolean
+  /** has something that a page opened anew would lack, the buyer's place in a long list say */
+  holdsPlace?: boolean
+  /** waits behind the page that has taken its place */
+  isAside?: boolean
+  /** the page that waits behind this one */
+  aside?: Page
   /** the page's own entry in the browser's history */
   entryKey?: string
   /** the page's layer, while it is mounted */

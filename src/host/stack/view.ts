@@ -34,7 +34,10 @@ export function setPlace(given: Place): void {
 
 /** Covered pages take no room in the engine's layout, but keep their state. */
 export function concealCovered(): void {
-  for (const page of stack) page.element?.classList.toggle('host-page--covered', page !== topPage())
+  for (const page of stack) {
+    page.element?.classList.toggle('host-page--covered', page !== topPage())
+    page.aside?.element?.classList.add('host-page--covered')
+  }
 }
 
 /** Sets the page up, gives it load and first show, and draws it, all before this returns. */

@@ -1,6 +1,6 @@
 import { defineStore, storeToRefs } from 'pinia'
 import { computed, shallowRef, toRef } from 'vue'
-import { forgetLoginMemory, forgetWithLogin } from '@/base/login/buyerMemory'
+import { forgetLastBuyer, forgetLoginMemory, forgetWithLogin } from '@/base/login/buyerMemory'
 import {
   useSessionStore,
   type AuthUserInfo,
@@ -42,7 +42,10 @@ export const useUserStore = defineStore('user', () => {
     if (known && known !== toText(next.userInfo?.userId))
       forgetLoginMemory() // what is held of another buyer
     else if (!known) useFavoriteStore().clearFavoriteState() // a visitor's answers knew no favourites
-    if (session.lastBuyerId !== toText(next.userInfo?.userId)) RETURNING_BUYER_KEYS.forEach(removeStorage)
+    if (session.lastBuyerId !== toText(next.userInfo?.userId)) {
+      RETURNING_BUYER_KEYS.forEach(removeStorage)
+      forgetLastBuyer()
+    }
     session.keepToken(next.token, next.expiresAt)
     session.keepUser(next.userInfo)
     if (waiting?.buyerId === toText(next.userInfo?.userId)) setCurrentAddress(waiting.address)

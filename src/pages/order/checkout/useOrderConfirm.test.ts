@@ -204,6 +204,7 @@ describe('the price', () => {
 test('an ended login takes nothing from an order: the same buyer finds goods, address, remark and coupon', async () => {
   const query = { checkoutMode: 'repurchase', checkoutId: 'kept' }
   const items = [{ skuId: '11', quantity: 2 }]
+  logIn()
   server.preview = () => priced(100, { couponSelectionMode: 3 })
   handOverRepurchaseCheckout(items, { checkoutId: 'kept', address: addressOf('A'), preview: readPreview(priced(100)) })
   const before = await openConfirmation(query)
@@ -214,6 +215,7 @@ test('an ended login takes nothing from an order: the same buyer finds goods, ad
   server.list = () => new AuthRequiredError('server-expired')
   await before.result.handleSubmit()
   await settle()
+  clearSession('server-expired')
   before.close()
   logIn()
   server.list = () => [addressOf('A'), addressOf('B', '上海市')]

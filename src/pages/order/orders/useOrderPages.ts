@@ -1,14 +1,15 @@
 import { shallowReactive, type Ref } from 'vue'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { withPage } from '@/base/lists/paginationState'
-import { forgetWithLogin } from '@/base/login/buyerMemory'
+import { isHandledAuthError } from '@/base/login/authError'
+import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import { ORDER_LIST_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { quiet } from '@/base/request/request'
 import { showFailure } from '@/base/request/showError'
 import { now, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
-import { onPageUnload } from '@/host/pages'
+import { onPageUnload, placeHolder } from '@/host/pages'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
 import { getOrderActionGroup } from '@/shared/order/orderStatus'
@@ -22,7 +23,7 @@ export interface ListedOrder {
   /** when its time to pay ends */
   payUntil?: number
 }
-forgetWithLogin(() => resetPageStatePrefix('order:'))
+forgetForNextBuyer(() => resetPageStatePrefix('order:'))
 
 /** What one tab has loaded so far. */
 export interface OrderListTabState {
@@ -66,6 +67,9 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
   const states = usePageState<Record<string, OrderListTabState>>('order:listPagination', {})
   const loads = shallowReactive(new Map<string, Load>())
   const failures = shallowReactive(new Map<string, unknown>())
+  /** where the buyer waits for the next page, which did not come */
+  const failedAtEnd = new Set<string>()
+  const holdPlace = placeHolder()
   let isOpen = true
   onPageUnload(() => (isOpen = false))
 
@@ -100,9 +104,11 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       const page = isMore ? last : Math.max(1, answers.filter(({ list, leftOut }) => list.length || leftOut).length)
       states.value = { ...states.value, [tab]: { ...grown, page, lastRefreshTime, cacheGeneration } }
       failures.delete(tab)
+      holdPlace()
     } catch (failure) {
       log('error', '[OrderList] 加载订单列表失败:', failure)
       failures.set(tab, failure)
+      if (isMore) failedAtEnd.add(tab)
       // where nothing is shown, and below the last order, the page tells it itself
       if (!isMore && isOpen && tab === currentTab.value && stateOf(tab).list.length) {
         showFailure(failure, '加载失败，请重试')
@@ -120,12 +126,15 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       return running.ended
     }
     const held = stateOf(tab).page
+    const isAtEnd = failedAtEnd.delete(tab)
     const mine: Load = { isMore, isReloadAsked: false, ended: Promise.resolve() }
     mine.ended = loadPages(tab, isMore ? held + 1 : what === 'first' ? 1 : Math.max(1, held), isMore).then(
       (isInTime) => {
         loads.delete(tab)
         const isOvertaken = !isInTime && tab === currentTab.value
-        return isOpen && (mine.isReloadAsked || isOvertaken) ? load(tab, 'held') : undefined
+        if (isOpen && (mine.isReloadAsked || isOvertaken)) return load(tab, 'held')
+        const isStillAwaited = what === 'held' && isAtEnd && isOpen && !failures.has(tab) && stateOf(tab).hasMore
+        return isStillAwaited ? load(tab, 'more') : undefined
       },
     )
     loads.set(tab, mine)
@@ -178,6 +187,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
     failureOf: (tab: string) => failures.get(tab),
     isOutdated(tab: string): boolean {
       const { cacheGeneration, lastRefreshTime } = stateOf(tab)
+      if (isHandledAuthError(failures.get(tab))) return true // the buyer has logged in again
       return cacheGeneration !== getOrderDataGeneration() || timeSince(lastRefreshTime) >= ORDER_LIST_REFRESH_INTERVAL
     },
     /** All pages that are held, at once. */
