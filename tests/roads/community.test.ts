@@ -87,7 +87,7 @@ test('a post that was sent without an answer stands once, at the price typed aft
   control('net.fail', { match: 'GET apis/community/buyer/my-market/mine', as: 'drop', times: 1 })
   const publish = page.locator('.main-button:not(.dimmed)')
   await publish.tap()
-  await page.getByText('发布失败，请稍后重试').waitFor()
+  await page.getByText('没有收到结果，请检查网络后查看').waitFor()
 
   control('login.expire')
   await page.getByPlaceholder('0.00').fill('2600')

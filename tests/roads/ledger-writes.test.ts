@@ -24,7 +24,7 @@ test('a bill whose answer is lost is written once, after a new login too', async
   fail('POST bill/add', 'lost', 1)
   fail('POST bill/findGroupedByPage', 'drop')
   await tap(page, '完成')
-  await page.getByText('保存失败，请重试').waitFor()
+  await page.getByText('没有收到结果，请检查网络后查看').waitFor()
   control('net.clear')
   control('login.expire')
   await tap(page, '完成')
@@ -51,7 +51,7 @@ test('a new team book is there once, as the buyer wanted it last', async () => {
   fail('GET book/list', 'drop')
   const create = page.getByRole('button', { name: '创建团队账本', exact: true })
   await create.click()
-  await page.getByText('创建失败，请稍后重试').waitFor()
+  await page.getByText('没有收到结果，请检查网络后查看').waitFor()
   control('net.clear')
   await name.fill('乙店')
   const [chooser] = await Promise.all([

@@ -4,7 +4,6 @@ import { openRoad, type Road } from './road'
 
 const AFTERSALES = 'apis/order/buyer/aftersales'
 const REVIEWS = 'apis/order/buyer/reviews'
-const OFFLINE = '网络连接失败，请检查网络'
 
 async function casesOf({ control, buyer }: Road): Promise<Aftersale[]> {
   const { cases } = (await control('state', { family: 'aftersale' })) as { cases: Map<string, Aftersale> }
@@ -16,10 +15,7 @@ function loseAnswer({ control }: Road, call: string, look: string): void {
   control('net.fail', { match: call, as: 'lost', times: 1 })
   control('net.fail', { match: look, as: 'drop', times: 1 })
 }
-async function readFailure({ page }: Road): Promise<void> {
-  await page.getByText(OFFLINE).waitFor()
-  await page.getByText('知道了').tap()
-}
+const readUnknown = ({ page }: Road): Promise<void> => page.getByText('没有收到结果，请检查网络后查看').waitFor()
 
 /** Asks for one piece of the raisins, up to the last button. */
 async function fillRefund({ page }: Road) {
@@ -46,7 +42,7 @@ test('a refund that was corrected after a lost answer is shown as it stands', as
   const { sheet, line } = await fillRefund(road)
   loseAnswer(road, `POST ${AFTERSALES}/applyRefund`, `POST ${AFTERSALES}/page`)
   await sheet.getByText('提交申请').tap()
-  await readFailure(road)
+  await readUnknown(road)
   await sheet.getByText('上一步').tap()
   await sheet.getByText('上一步').tap()
   await line.getByLabel('增加').tap()
@@ -75,7 +71,7 @@ test("another phone's refund of the same goods is not taken for this one's", asy
   })
   control('net.fail', { match: `POST ${AFTERSALES}/applyRefund`, as: 'drop', times: 1 })
   await sheet.getByText('提交申请').tap()
-  await readFailure(road)
+  await readUnknown(road)
   await sheet.getByText('提交申请').tap()
   await page.getByText('等待商家审核').waitFor()
   await page.getByText('商品破损', { exact: true }).waitFor() // the sheet on the page below names it with its label
@@ -94,7 +90,7 @@ test('a parcel and a review that were corrected after a lost answer are not call
   await number.fill('SF-WRONG')
   loseAnswer(road, `POST ${AFTERSALES}/return-shipment`, `GET ${AFTERSALES}/getDetail`)
   await page.getByText('确认', { exact: true }).tap()
-  await readFailure(road)
+  await readUnknown(road)
   await number.fill('SF-RIGHT')
   await page.getByText('确认', { exact: true }).tap()
   await page.getByText('该商品已提交过退货信息，请核对').waitFor()
@@ -111,7 +107,7 @@ test('a parcel and a review that were corrected after a lost answer are not call
   await words.fill('起酥层次分明，黄油香很足')
   loseAnswer(road, `POST ${REVIEWS}/create`, `POST ${REVIEWS}/myPage`)
   await page.getByText('发布', { exact: true }).tap()
-  await readFailure(road)
+  await readUnknown(road)
   await words.fill('烤出来是塌的，不会再买了')
   await page.getByText('发布', { exact: true }).tap()
   await page.getByText('该商品已提交过评价，请核对').waitFor()

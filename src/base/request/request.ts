@@ -60,6 +60,13 @@ interface RequestContext {
 /** The server's own answer never came (a 5xx is none, whatever it says), so nobody knows whether it has acted. */
 export class UnansweredError extends Error {}
 
+/** Nor could a look among the server's records tell: to speak of a failure would be a guess. */
+export class UnknownEndError extends UnansweredError {
+  constructor() {
+    super('没有收到结果，请检查网络后查看')
+  }
+}
+
 /** The server has answered, and says in its own words why it won't. */
 export class RefusedError extends Error {}
 

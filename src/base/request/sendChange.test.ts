@@ -1,8 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import { UnansweredError } from './request'
+import { UnansweredError, UnknownEndError } from './request'
 import { sendChange } from './sendChange'
 
+const UNKNOWN = new UnknownEndError().message
 const lost = () => Promise.reject(new UnansweredError('网络连接失败'))
 const refused = () => Promise.reject(new Error('地址不存在'))
 const logIn = (userId: string) => replaceHost({ storage: memoryStorage({ user_info: { userId } }) })
@@ -20,7 +21,7 @@ const endOf = (change: Promise<void>) => change.then(() => 'done').catch((failur
 it.each<[string, (() => Promise<unknown>)[], () => Promise<boolean>, string[]]>([
   ['was carried out though its answer was lost', [lost], async () => true, ['done']],
   ['never arrived, and goes out again', [lost, async () => 1], async () => false, ['网络连接失败', 'done']],
-  ['nobody knows of, and goes out again', [lost, async () => 1], refused, ['网络连接失败', 'done']],
+  ['nobody knows of, and goes out again', [lost, async () => 1], refused, [UNKNOWN, 'done']],
   ['is refused', [refused], async () => true, ['地址不存在']],
 ])('a change that %s', async (_, sends, isDone, ends) => {
   records++
@@ -32,7 +33,7 @@ it.each<[string, (() => Promise<unknown>)[], () => Promise<boolean>, string[]]>(
 it('takes the refusal of a second try for what the first one has done', async () => {
   records++
   const isDone = vi.fn<() => Promise<boolean>>().mockRejectedValueOnce('down').mockResolvedValue(true)
-  expect(await endOf(sendChange(deletion(lost, isDone)))).toBe('网络连接失败')
+  expect(await endOf(sendChange(deletion(lost, isDone)))).toBe(UNKNOWN)
   expect(await endOf(sendChange(deletion(refused, isDone)))).toBe('done')
 })
 

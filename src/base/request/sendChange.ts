@@ -3,14 +3,16 @@ import { isHandledAuthError } from '@/base/login/authError'
 import { readSession } from '@/base/login/session'
 import { toText } from '@/base/values'
 import { DroppedError } from './droppedError'
-import { UnansweredError } from './request'
+import { UnansweredError, UnknownEndError } from './request'
 
-export interface Change {
+export interface Change<T = unknown> {
   /** names the record: its changes go out one after the other */
   of: string
   /** Tells what becomes of it from other changes: the action, the new content. The same one is sent once at a time. */
   to: string
-  send: () => Promise<unknown>
+  /** what the change is put upon, as it is now: while that can't be read nothing is sent */
+  read?: () => Promise<T>
+  send: (present: T) => Promise<unknown>
   /** Whether the server's records show it. Fails where they can't tell: a look proves only what it has seen. */
   isDone: () => Promise<boolean>
 }
@@ -19,26 +21,31 @@ const running = new Map<string, { to: string; end: Promise<void> }>()
 /** Changes without an answer: the server may have carried them out. */
 const unanswered = new Set<string>()
 
-async function send(key: string, { send, isDone }: Change): Promise<void> {
+async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<void> {
   const isSameBuyer = sameAccount()
+  let isSent = false
   try {
-    await send()
+    const present = (await read?.()) as T
+    isSent = true
+    await send(present)
   } catch (failure) {
-    if (failure instanceof UnansweredError) unanswered.add(key)
+    const isLost = failure instanceof UnansweredError
+    if (isLost && isSent) unanswered.add(key)
     // who asks for the same again is refused when the first time was heard
     const isOpen = unanswered.has(key) && !isHandledAuthError(failure)
-    const isSeen = isOpen && (await isDone().catch(() => false))
-    if (!isSeen) throw isSameBuyer() ? failure : new DroppedError()
+    const isSeen = isOpen && (await isDone().catch(() => undefined))
+    if (!isSameBuyer()) throw new DroppedError()
+    if (!isSeen) throw isLost && isSeen === undefined ? new UnknownEndError() : failure
   }
   unanswered.delete(key)
   if (!isSameBuyer()) throw new DroppedError()
 }
 
 /**
- * Changes or deletes a record of the server. After a lost answer its records say whether that was done; where they
- * don't, the failure is told, and the next try sends the same again, which does no harm.
+ * Changes or deletes a record of the server. After a lost answer its records say whether that was done; where they can't,
+ * the end is unknown. The next try sends the same again, which does no harm.
  */
-export async function sendChange(change: Change): Promise<void> {
+export async function sendChange<T>(change: Change<T>): Promise<void> {
   const record = `${toText(readSession().userInfo?.userId)} ${change.of}`
   const present = running.get(record)
   if (present?.to === change.to) return present.end

@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import { UnansweredError } from './request'
+import { UnansweredError, UnknownEndError } from './request'
 import { sendSingle } from './sendSingle'
 
+const UNKNOWN = new UnknownEndError().message
 type Fate = 'ok' | 'lost' | 'dropped'
 let parcels = 0
 
@@ -46,7 +47,7 @@ it.each<[what: string, tries: [string, Fate, boolean][], present: string | undef
       ['SF2', 'ok', true],
     ],
     undefined,
-    ['网络连接失败', 'there is SF1'],
+    [UNKNOWN, 'there is SF1'],
   ],
   [
     'sends again what never arrived',
@@ -64,7 +65,7 @@ it.each<[what: string, tries: [string, Fate, boolean][], present: string | undef
       ['SF1', 'ok', true],
     ],
     undefined,
-    ['网络连接失败', 'sent'],
+    [UNKNOWN, 'sent'],
   ],
   ["tells of another phone's", [['SF1', 'ok', true]], 'SF0', ['there is SF0']],
   ['knows nothing while it cannot look', [['SF1', 'ok', false]], 'SF0', ['已寄出']],

@@ -1,6 +1,6 @@
 import { isHandledAuthError } from '@/base/login/authError'
 import { modal, toast } from '@/host/ui'
-import { RefusedError } from './request'
+import { RefusedError, UnknownEndError } from './request'
 
 /** A toast holds no longer text than this. */
 const TOAST_LENGTH = 7
@@ -20,14 +20,22 @@ export function showNotice(title: string, content: string): void {
   modal({ title, content, showCancel: false, confirmText: '知道了' }).catch(() => toast({ title: content }))
 }
 
-/** A text that stands, whatever the reason is. After an ended login the login prompt speaks alone. */
+/** ms to read what nobody knows */
+const UNKNOWN_SHOWN = 3000
+
+/**
+ * A text that stands, whatever the reason is, but for an unknown end, which is no failure. After an ended login the login
+ * prompt speaks alone.
+ */
 export function showFailure(failure: unknown, title: string): void {
-  if (!isHandledAuthError(failure)) toast({ title })
+  if (isHandledAuthError(failure)) return
+  if (failure instanceof UnknownEndError) toast({ title: failure.message, duration: UNKNOWN_SHOWN })
+  else toast({ title })
 }
 
 /** Tells the buyer what failed, in the server's words where there are any. */
 export function showError(error: unknown, fallback: string, title = fallback): void {
-  if (isHandledAuthError(error)) return
+  if (isHandledAuthError(error) || error instanceof UnknownEndError) return showFailure(error, fallback)
   const text = errorMessageOf(error, fallback)
   if ([...text].length > TOAST_LENGTH) showNotice(title, text)
   else toast({ title: text })

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import { UnansweredError } from './request'
+import { UnansweredError, UnknownEndError } from './request'
 import { useWish, type WishState } from './wish'
 
 interface Post {
@@ -11,6 +11,7 @@ type Kept = Post & { id: string }
 /** What becomes of a sending; "lost" ones are kept all the same, "dropped" ones never arrived. */
 type Fate = 'ok' | 'lost' | 'dropped' | 'refused' | 'gone'
 
+const UNKNOWN = new UnknownEndError().message
 const lost = () => new UnansweredError('网络连接失败')
 let asked: string[]
 let answer: boolean
@@ -81,7 +82,7 @@ it('corrects what has arrived to what the buyer wants now', async () => {
   await Promise.resolve()
   server.fates = ['lost']
   server.isDown = true
-  expect(await settled(wish.make(cheap))).toBe('网络连接失败')
+  expect(await settled(wish.make(cheap))).toBe(UNKNOWN)
   server.isDown = false
   expect([await settled(wish.make(dear)), held(), server.sent, asked]).toEqual(['done', ['烤箱 2600'], 1, []])
 })
@@ -94,7 +95,7 @@ it.each<[string, Kept[], boolean, boolean, string, string[]]>([
   const wish = form() // nobody has read what was there before
   answer = continues
   server.fates = [hasArrived ? 'lost' : 'dropped']
-  expect(await settled(wish.make(cheap))).toBe('网络连接失败')
+  expect(await settled(wish.make(cheap))).toBe(UNKNOWN)
   expect([await settled(wish.make(cheap)), held(), asked]).toEqual([end, left, ['上次提交没有收到结果']])
 })
 

@@ -2,7 +2,7 @@ import { isHandledAuthError } from '@/base/login/authError'
 import { sameAccount } from '@/base/lateAnswers'
 import { modal } from '@/host/ui'
 import { DroppedError } from './droppedError'
-import { UnansweredError } from './request'
+import { UnansweredError, UnknownEndError } from './request'
 
 /**
  * An answer that never came is no failure: the server may have acted. Whoever sends something new holds a wish for it.
@@ -150,11 +150,13 @@ export function useWish<S, R>(making: Making<S, R>) {
     } catch (failure) {
       if (failure instanceof DroppedError) throw failure
       // a refusal ends the try that it answers, and none before it
-      if (!(failure instanceof UnansweredError)) state.tries = state.tries.filter((one) => one !== mine)
+      const isLost = failure instanceof UnansweredError
+      if (!isLost) state.tries = state.tries.filter((one) => one !== mine)
       if (!state.tries.length || isHandledAuthError(failure)) throw failure
       const seen = await look().catch(() => 'unknown' as const)
       if (!isSameBuyer()) throw new DroppedError()
-      if (typeof seen === 'string') throw failure // the server may still be at it: the next try looks again
+      // the server may still be at it: the next try looks again
+      if (typeof seen === 'string') throw isLost && seen === 'unknown' ? new UnknownEndError() : failure
       state.made = seen
       return settle(wanted)
     }

@@ -75,7 +75,7 @@ test('a title whose answer was lost is not added again, and takes what was chang
   Object.assign(form.value, bakery)
   lost = 'add'
   await submit()
-  expect([texts, submitting.value, titles.length]).toEqual([['网络连接失败，请检查网络'], false, 2])
+  expect([texts, submitting.value, titles.length]).toEqual([['没有收到结果，请检查网络后查看'], false, 2])
 
   lost = ''
   isOffline = false

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { goBack, openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { UnansweredError } from '@/base/request/request'
+import { sendChange } from '@/base/request/sendChange'
 import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow, pages } from '@/host/pages'
@@ -42,15 +42,20 @@ export function useMarketMembership() {
     if (updatingVip.value) return
     updatingVip.value = true
     try {
-      await setMarketVip(1)
+      await sendChange({
+        of: 'market membership',
+        to: 'open',
+        send: () => setMarketVip(1),
+        async isDone() {
+          if (!(await fetchCurrent())) throw error.value
+          return isMember.value
+        },
+      })
     } catch (failure) {
       log('error', '[useMarketMembership] 更新 VIP 状态失败:', failure)
-      const isOpenAllTheSame = failure instanceof UnansweredError && (await fetchCurrent()) && isMember.value
-      if (!isOpenAllTheSame) {
-        clearMarketVipStatus()
-        updatingVip.value = false
-        return showReason(failure, '会员开通失败，请稍后重试')
-      }
+      clearMarketVipStatus()
+      updatingVip.value = false
+      return showReason(failure, '会员开通失败，请稍后重试')
     }
     page.leaveAfter(0, () => void replacePage('/pages/market/member-info', { type }))
   }

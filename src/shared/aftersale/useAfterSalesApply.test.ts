@@ -118,7 +118,7 @@ it('makes one case of one wish, whatever becomes of the answers', async () => {
   await fill(apply)
   fates = ['lost', 'dropped'] // the application's answer, and the look after it
   expect(await apply.submit()).toBeUndefined()
-  expect(said).toEqual(['提交售后申请失败: 网络连接失败，请检查网络'])
+  expect(said).toEqual(['没有收到结果，请检查网络后查看'])
   const [first] = await Promise.all([apply.submit(), apply.submit()])
   expect([first?.aftersaleId, cases.length]).toEqual(['case 2', 2])
   expect(await apply.submit()).toBeUndefined() // nothing more after a success

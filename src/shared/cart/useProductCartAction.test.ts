@@ -114,7 +114,7 @@ it('looks again before it adds the same once more', async () => {
   isAnswerLost = false
   isCartUnreachable = false
   await handleCartAction(card, tap)
-  expect([added.length, texts]).toEqual([1, ['网络连接失败，请检查网络', '已加入5件']])
+  expect([added.length, texts]).toEqual([1, ['没有收到结果，请检查网络后查看', '已加入5件']])
 })
 
 it('holds what the buyer chose last when the first answer was lost', async () => {

@@ -30,10 +30,9 @@ export async function changeBook(id: string, change: BookChange): Promise<Ledger
   await sendChange({
     of: `ledger book ${id}`,
     to: JSON.stringify(change),
-    async send() {
-      const { bookType, bookName, bookIcon, storefrontPhoto } = await read()
-      await updateLedgerBook({ id, bookType, bookName, bookIcon, storefrontPhoto, ...change })
-    },
+    read,
+    send: ({ bookType, bookName, bookIcon, storefrontPhoto }) =>
+      updateLedgerBook({ id, bookType, bookName, bookIcon, storefrontPhoto, ...change }),
     isDone: async () => isBookLike(await read(), change),
   })
   return now && { ...now, ...change }

@@ -44,7 +44,8 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
       await sendChange({
         of: `ledger budgets ${asked}`,
         to,
-        send: () => read().then(send),
+        read,
+        send,
         isDone: () => read().then(isDone),
       })
       await load().catch((failure: unknown) => log('error', '[assistant] 预算页加载失败:', failure))

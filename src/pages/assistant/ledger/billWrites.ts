@@ -2,7 +2,7 @@ import { everyRecord } from '@/base/lists/everyRecord'
 import { sameAccount } from '@/base/lateAnswers'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { DroppedError } from '@/base/request/droppedError'
-import { UnansweredError } from '@/base/request/request'
+import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { useWish } from '@/base/request/wish'
 import {
@@ -122,8 +122,8 @@ export function useMessageImport() {
     } catch (failure) {
       const isAnswered = !(failure instanceof UnansweredError)
       isUnheard = wasUnheard || !isAnswered
-      const isOpen = isAnswered || (await findWaiting().catch(() => left)).length
-      if (isOpen && isSameBuyer()) throw failure
+      const waiting = isAnswered ? left : await findWaiting().catch(() => undefined)
+      if (waiting?.length !== 0 && isSameBuyer()) throw waiting ? failure : new UnknownEndError()
     }
     if (!isSameBuyer()) throw new DroppedError()
   }

@@ -125,7 +125,7 @@ test('a price that is corrected after a lost answer is the one on sale', async (
   page.form.value.price = '2600'
   await page.submitMarketPost()
   expect([sent(), posts.map(({ salePrice }) => salePrice)]).toEqual([1, [2600]])
-  expect(toasts).toEqual(['发布失败，请稍后重试', '发布成功'])
+  expect(toasts).toEqual(['没有收到结果，请检查网络后查看', '发布成功'])
 })
 
 test.each([

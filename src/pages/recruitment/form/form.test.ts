@@ -143,7 +143,7 @@ test.each([
   Object.assign(page.form.value, whole)
   mishap = isDown = true
   await page.submit()
-  expect(moves).toEqual(['提交失败，请重试'])
+  expect(moves).toEqual(['没有收到结果，请检查网络后查看'])
   mishap = isDown = false
   page.form.value.salaryMax = '9000'
   await page.submit()

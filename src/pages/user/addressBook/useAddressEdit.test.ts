@@ -211,6 +211,18 @@ test.each([
   expect(form.value).toMatchObject({ district: '徐汇区', detailAddress, lng: 121.45, lat: 31.2 })
 })
 
+test('a street that is typed while the picked place is looked up stays', async () => {
+  let arrive = (_: unknown) => {}
+  answers.regeo = () => new Promise((resolve) => (arrive = resolve))
+  const { form, handleChooseLocation } = inPage(useAddressEdit).result
+  const choosing = handleChooseLocation()
+  await settle()
+  form.value.detailAddress = '衡山路8号后门'
+  arrive({ status: '1', regeocode: { addressComponent: xuhui } })
+  await choosing
+  expect(form.value).toMatchObject({ district: '徐汇区', detailAddress: '衡山路8号后门' })
+})
+
 test('the map opens where the address is, else where its region is, else where the phone is, and without either before the buyer gives up', async () => {
   const { form, handleChooseLocation } = inPage(useAddressEdit).result
   await handleChooseLocation()

@@ -132,10 +132,12 @@ export function useAddressEdit() {
 
   async function applyLocationPick({ name, longitude, latitude }: LocationPick) {
     if (!Number.isFinite(longitude) || !Number.isFinite(latitude)) return toast({ title: '未获取到有效的位置坐标' })
+    const before = form.value.detailAddress
     const place = await reverseGeocode(longitude, latitude)
     if (!place) return toast({ title: reverseGeocodeError.value || '地址解析失败，请重新选择' })
     const { province, city, district } = place
-    const detailAddress = detailOfPlace(name, place)
+    const typed = form.value.detailAddress !== before && form.value.detailAddress // while the place was looked up
+    const detailAddress = typed || detailOfPlace(name, place)
     form.value = { ...form.value, province, city, district, detailAddress, lng: longitude, lat: latitude }
   }
 
