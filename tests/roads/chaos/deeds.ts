@@ -1,10 +1,10 @@
 import { getThere, inSight, type Hand } from './hand'
-import { look, tapOn } from './hurriedPhone'
+import { look, saysFailed, tapOn } from './hurriedPhone'
 import { spoil } from './mishaps'
 
 /**
  * Something is done to a record that is there: deleted, made the default. When the app says "done" the server has done
- * it, and when it says "failed" the server has not, as long as the app could look.
+ * it, and when it says "failed" the server has not.
  */
 export interface Deed {
   path: string
@@ -21,17 +21,16 @@ export interface Deed {
 export async function doDeed(hand: Hand, deed: Deed): Promise<string | undefined> {
   const { page, url, luck, story } = hand
   const [first, ...questions] = deed.taps
-  const canLook = luck.chance(0.5)
   let isTold = false
   let rounds = 0
   hand.onTold((text) => {
     const isClaim = deed.done.test(text)
     isTold ||= isClaim
     if (isClaim && !deed.isDone()) return `"${text}", and the server has not done it`
-    return canLook && text.includes('失败') && deed.isDone() ? `"${text}", and the server has done it` : undefined
+    return saysFailed(text) && deed.isDone() ? `"${text}", and the server has done it` : undefined
   })
   await page.goto(url + deed.path)
-  spoil(hand, canLook ? [deed.change] : [deed.change, ...deed.looks])
+  spoil(hand, [deed.change, ...deed.looks])
   const row = inSight(page).locator(deed.row)
   const isGone = async () => deed.isDone() && !(await row.count())
   return getThere(

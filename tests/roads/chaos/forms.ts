@@ -1,12 +1,12 @@
 import type { Page } from 'playwright'
 import { getThere, otherHand, type, type Hand } from './hand'
-import { look, tapOn } from './hurriedPhone'
+import { look, saysFailed, tapOn } from './hurriedPhone'
 import { spoil, type Mishap } from './mishaps'
 
 /**
  * A form that makes something new, on one phone of the buyer or on two at once. He corrects what he has typed between two
  * tries, and may be logged out in the middle. However often it was sent: there is one record for each form, it holds what
- * was sent last, and the app says "done" when the server's records do.
+ * was sent last, and the app says "done" or "failed" when the server's records do.
  */
 export interface Form {
   path: string
@@ -55,9 +55,11 @@ export async function writeForm(first: Hand, form: Form): Promise<string | undef
 
   first.onTold((text: string, page: Page) => {
     const writing = writings.find(({ hand }) => hand.page === page)
-    if (!writing || writing.isDone || !form.done.test(text)) return undefined
-    writing.isDone = true
+    if (!writing || writing.isDone) return undefined
     const last = lastOf(writing)
+    if (last && saysFailed(text) && contents().includes(last)) return `"${text}", and the server has ${last}`
+    if (!form.done.test(text)) return undefined
+    writing.isDone = true
     const mayStand = isChange ? writings.map(lastOf) : [last]
     return contents().some((text) => mayStand.includes(text))
       ? undefined

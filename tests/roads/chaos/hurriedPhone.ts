@@ -44,6 +44,10 @@ export function reportNotices() {
   }).observe(document, { childList: true, characterData: true, subtree: true })
 }
 
+/** Says that what was sent has not been done. That something did not load or upload is another matter. */
+export const saysFailed = (text: string): boolean =>
+  /(?<!连接|加载|获取|查询|刷新|解析|上传|试算|位置|定位|登录)失败/.test(text)
+
 /** The texts of all buttons that a finger could reach. One that is wanted is tapped, as often as told. */
 function reach({ wanted, taps }: { wanted?: string | RegExp; taps: number }): string[] {
   const isReached = (element: Element) => {
@@ -123,7 +127,8 @@ export async function logInAgain(page: Page, phone: string): Promise<void> {
     return void (await tapOn(page, '手机号登录', 1))
   }
   for (const [placeholder, text] of Object.entries({ 请输入手机号: phone, 请输入验证码: '123456' })) {
-    const field = page.getByPlaceholder(placeholder).last()
+    // the page that follows may ask for a number too
+    const field = page.locator('form', { hasText: '登录' }).getByPlaceholder(placeholder).last()
     await field.fill(text, { timeout: 1000 }).catch(() => {})
   }
   await tapOn(page, '登录', 1)

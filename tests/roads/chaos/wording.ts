@@ -1,4 +1,5 @@
 import { type, type Hand } from './hand'
+import { saysFailed } from './hurriedPhone'
 
 interface Wording {
   placeholder: string
@@ -28,8 +29,9 @@ export function wordingOf(hand: Hand, { placeholder, textOf, done, kept }: Wordi
     return `the server has "${text}", sent were: ${sent.join(', ')}`
   }
 
-  hand.onTold((text) => {
-    if (!isOpen || !sent.length) return undefined
+  hand.onTold((text, page) => {
+    if (!isOpen || !sent.length || page !== hand.page) return undefined
+    if (saysFailed(text) && kept() === sent[sent.length - 1]) return `"${text}", and the server has "${kept()}"`
     isTold ||= /已提交过.*请核对/.test(text)
     if (!done.test(text)) return undefined
     isOpen = false

@@ -8,13 +8,17 @@ import type { Story } from '../runChaos'
 const A = 'apis/user/buyer/address'
 const LOOKS = [`GET ${A}/list`, `GET ${A}/default`, `GET ${A}/getDetail`]
 
-async function choosePlace({ page, story }: Hand): Promise<boolean> {
+const STREET = '请输入街道、楼宇等'
+
+/** It brings its street, in place of one that was typed before. */
+async function choosePlace({ page, story, typed }: Hand): Promise<boolean> {
   const map = page.frameLocator('iframe')
   if (!(await page.locator('iframe').count())) {
     const isMissing = (await look(page)).some((text) => text.includes('请选择地址位置'))
     if (isMissing) await tapOn(page, /请选择地址位置/, 1)
     return isMissing
   }
+  typed.delete(STREET)
   const soon = { timeout: 2000 }
   await map
     .getByRole('option')
@@ -54,7 +58,7 @@ const story: Story = async (day) => {
     fields: {
       请输入收货人姓名: (mark) => `王麦${mark}`,
       请输入手机号: (mark) => `13900139${mark}`,
-      '请输入街道、楼宇等': (mark) => `文三路${mark}号`,
+      [STREET]: (mark) => `文三路${mark}号`,
       '如：A座 1201室': (mark) => `${mark}室`,
     },
     records: () =>
