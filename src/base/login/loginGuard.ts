@@ -11,10 +11,13 @@ export function promptLoginForPage(url: string): void {
   void promptLogin({ reason, redirectUrl: url })
 }
 
-/** True: the page needs a login that nobody holds, and the buyer is being asked for it. */
-export function guardPageAccess(url: string): boolean {
+/**
+ * True: the page needs a login that nobody holds, and the buyer is being asked for it. `redirectUrl` says where that
+ * leads when it is another page.
+ */
+export function guardPageAccess(url: string, redirectUrl = url): boolean {
   if (!url || isPublicPage(url) || isSessionValid()) return false
-  promptLoginForPage(url)
+  promptLoginForPage(redirectUrl)
   return true
 }
 

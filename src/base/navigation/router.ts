@@ -1,5 +1,5 @@
 import { guardPageAccess } from '@/base/login/loginGuard'
-import { buildPageUrl, getCurrentPageUrl, HOME_PAGE, toPagePath, type PageQuery } from '@/base/pagePath'
+import { buildPageUrl, getCurrentPageUrl, HOME_PAGE, isPublicPage, toPagePath, type PageQuery } from '@/base/pagePath'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
 import { back, pages, push, relaunch, replace, type PushOptions } from '@/host/pages'
@@ -41,7 +41,9 @@ async function pushPage(o: PushOptions, retry = true): Promise<void> {
 /** `events` hears what the opened page posts to its opener. */
 export async function openPage(path: string, query?: PageQuery, events?: PushOptions['events']): Promise<void> {
   const url = buildPageUrl(path, query)
-  if (guardPageAccess(url)) return
+  const opener = getCurrentPageUrl()
+  // the login takes a buyer's own page away, and nobody would wait for the answer
+  if (guardPageAccess(url, events && !isPublicPage(opener) ? opener : url)) return
   await (isPageStackFull() && !events ? replaceAfterFailure(url, 'navigateTo') : pushPage({ url, events }))
 }
 
