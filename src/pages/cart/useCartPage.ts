@@ -3,6 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
 import { newestWins, oneAtATimeForBuyer } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
+import { guardPageAccess } from '@/base/login/loginGuard'
 import { CART_REFRESH_INTERVAL, createPageRefreshGate, invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { openPage } from '@/base/navigation/router'
@@ -10,7 +11,7 @@ import { recentTabSwitchTarget, switchTabPage } from '@/base/navigation/tabPages
 import { useKeptPlace } from '@/base/navigation/useKeptPlace'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
-import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, LOGIN_PAGE, toPagePath } from '@/base/pagePath'
+import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, toPagePath } from '@/base/pagePath'
 import { showFailure } from '@/base/request/showError'
 import { useOpenRow } from '@/components/rows/useOpenRow'
 import { log } from '@/host/log'
@@ -129,7 +130,7 @@ export function useCartPage() {
 
   async function handleCheckout(): Promise<void> {
     if (!cart.canCheckout || isPreparingCheckout.value) return
-    if (!user.isLoggedIn) return openPage(LOGIN_PAGE)
+    if (guardPageAccess(CART_PAGE)) return
     isPreparingCheckout.value = true
     try {
       const hasServerFollowed = await changes.settle()
