@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { newPhone } from './nativePhone'
-import { logIn, storedLogin } from './phone'
-import { loggedIn } from './road'
+import { loggedIn, logIn, storedLogin } from './phone'
 
 const backFromCashier = 'kelvpay://router/'
 

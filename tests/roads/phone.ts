@@ -1,4 +1,5 @@
 import type { Page } from 'playwright'
+import type { startSandbox } from '../../sandbox/serve'
 
 /** The browser as a phone. */
 export const phoneScreen = {
@@ -20,6 +21,25 @@ export function storedLogin({ id, phone, token }: Buyer) {
   const user = { userId: id, username: `buyer_${id}`, displayName: phone, mobile: phone, phone, userType: 2 }
   const kept = { token, user_info: JSON.stringify(user), last_buyer_id: id, 'analytics:consent_granted': true }
   return Object.entries(kept).map(([name, value]) => ({ name, value: JSON.stringify(value) }))
+}
+
+/** "demo" is the buyer with all the seed data, "new" one without any; a phone number logs in with the code of every SMS. */
+export async function loggedIn(sandbox: Awaited<ReturnType<typeof startSandbox>>, who: string): Promise<Buyer> {
+  if (who === 'new') {
+    const made = (await sandbox.control('buyer.create')) as { buyerId: string; phone: string; token: string }
+    return { id: made.buyerId, phone: made.phone, token: made.token }
+  }
+  const phone = who === 'demo' ? '13800138000' : who
+  const api = `http://127.0.0.1:${sandbox.port}/api.sandbox.test/apis`
+  const post = (path: string, body: object) =>
+    fetch(`${api}/${path}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    }).then((answer) => answer.json())
+  await post('user/sms/code', { mobile: phone, scene: 'BUYER_LOGIN' })
+  const { data } = await post('buyer/auth/login', { phone, verifyCode: '123456', clientType: '2' })
+  return { id: data.userId, phone, token: data.token }
 }
 
 /** From the login prompt on. Every code is 123456. */

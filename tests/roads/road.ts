@@ -2,7 +2,7 @@ import { chromium, type Browser, type Page } from 'playwright'
 import { afterAll, expect, onTestFinished } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { serveApp, startSandbox } from '../../sandbox/serve'
-import { phoneScreen, storedLogin, type Buyer } from './phone'
+import { loggedIn, phoneScreen, storedLogin, type Buyer } from './phone'
 
 let browser: Promise<Browser> | undefined
 afterAll(async () => {
@@ -26,25 +26,6 @@ export interface Road {
   /** taps something in the other app that this one has opened, and so may return from it */
   tapOutside(text: string): Promise<void>
   buyer?: Buyer
-}
-
-/** "demo" is the buyer with all the seed data, "new" one without any; a phone number logs in with the code of every SMS. */
-export async function loggedIn(sandbox: Sandbox, who: string): Promise<Buyer> {
-  if (who === 'new') {
-    const made = (await sandbox.control('buyer.create')) as { buyerId: string; phone: string; token: string }
-    return { id: made.buyerId, phone: made.phone, token: made.token }
-  }
-  const phone = who === 'demo' ? '13800138000' : who
-  const api = `http://127.0.0.1:${sandbox.port}/api.sandbox.test/apis`
-  const post = (path: string, body: object) =>
-    fetch(`${api}/${path}`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(body),
-    }).then((answer) => answer.json())
-  await post('user/sms/code', { mobile: phone, scene: 'BUYER_LOGIN' })
-  const { data } = await post('buyer/auth/login', { phone, verifyCode: '123456', clientType: '2' })
-  return { id: data.userId, phone, token: data.token }
 }
 
 /**

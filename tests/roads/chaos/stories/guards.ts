@@ -2,7 +2,8 @@ import { sku } from '../../../../sandbox/families/catalog'
 import { buyer } from '../../../../sandbox/families/login'
 import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
-import { logInByHand, logInOn, look, outsideApp, tapOn } from '../hurriedPhone'
+import { logInByHand, logInOn, outsideApp, tapOn } from '../hurriedPhone'
+import { patientHand, type PatientHand } from '../patientHand'
 import { cashierOf, newBuying, plainGoods, type Buying } from '../purchase'
 import type { BadDay, Story } from '../runChaos'
 
@@ -13,46 +14,6 @@ import type { BadDay, Story } from '../runChaos'
 
 const O = 'apis/order/buyer'
 
-/** A buyer who waits until he sees what he is looking for. */
-function handOf(day: BadDay) {
-  const { page, url, sandbox, story } = day
-  const until = async <T>(what: string, find: () => Promise<T | undefined | false>): Promise<T> => {
-    for (let look = 0; look < 200; look++) {
-      const found = await find()
-      if (found) return found
-      await page.waitForTimeout(30)
-    }
-    const text = await page.evaluate(() => document.body.innerText.replace(/\s+/g, ' ')).catch(() => '')
-    throw new Error(`${what} does not come. On the screen: ${text.slice(-300)}`)
-  }
-  return {
-    until,
-    async tap(wanted: RegExp, taps = 1): Promise<void> {
-      const text = await until(`a button ${wanted}`, async () => (await look(page)).find((one) => wanted.test(one)))
-      story.push(`tap ${text}`)
-      await tapOn(page, wanted, taps)
-    },
-    see: (wanted: RegExp) =>
-      until(`the text ${wanted}`, () => page.evaluate(() => document.body.innerText).then((text) => wanted.test(text))),
-    async open(path: string): Promise<void> {
-      story.push(`start at ${path}`)
-      await page.goto(url + path)
-    },
-    back: () => page.evaluate(() => history.back()),
-    /** in the other app, once it has opened */
-    async outside(choice: string): Promise<void> {
-      const frame = await until('the other app', async () => outsideApp(page))
-      await frame.getByText(choice, { exact: true }).click()
-      story.push(`other app: ${choice}`)
-      await until('the way back', async () => !outsideApp(page))
-    },
-    fail: (call: string, as: string, times = 1, ms = 0) =>
-      void sandbox.control('net.fail', { match: call, as, times, ms, text: '系统繁忙' }),
-    heal: () => void sandbox.control('net.clear'),
-  }
-}
-type Hand = ReturnType<typeof handOf>
-
 const ordersOf = ({ buyerId }: Buying) => new Set(partsOf(buyerId).map(({ orderId }) => orderId)).size
 const paymentsOf = ({ buyerId }: Buying) => [...db.payment.payments.values()].filter((one) => one.buyerId === buyerId)
 
@@ -61,13 +22,13 @@ function expectThat(isTrue: boolean, problem: string): void {
 }
 
 /** A payment that its own app still works on. */
-async function leaveProcessing(hand: Hand): Promise<void> {
+async function leaveProcessing(hand: PatientHand): Promise<void> {
   await hand.tap(/^确认支付¥/)
   await hand.outside('处理中')
   await hand.see(/支付处理中/)
 }
 
-type Guard = (day: BadDay, hand: Hand) => Promise<void>
+type Guard = (day: BadDay, hand: PatientHand) => Promise<void>
 
 /** An error is no answer about the money: the buyer decides, and a payment under way bars another one. */
 const asksAboutMoney =
@@ -175,7 +136,7 @@ const saysPaidElsewhere: Guard = async (day, hand) => {
   await hand.open(buying.start)
   await hand.see(/确认支付¥/)
   const tab = await day.page.context().newPage()
-  const other = handOf({ ...day, page: tab })
+  const other = patientHand({ ...day, page: tab })
   await other.open(buying.start)
   await other.tap(/^确认支付¥/)
   await other.outside('确认支付')
@@ -386,7 +347,7 @@ export const GUARDS = stories.map((_, i) => i + 1)
 
 const story: Story = async (day) => {
   const play = stories[(day.seed - 1) % stories.length]
-  await play?.(day, handOf(day))
+  await play?.(day, patientHand(day))
   return undefined
 }
 export default story
