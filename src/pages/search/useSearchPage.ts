@@ -12,6 +12,8 @@ export function useSearchPage() {
   const keyword = ref('')
   const historyList = ref<string[]>([])
   const hotList = ref<string[]>([])
+  /** There is an answer: only then is an empty history one. */
+  const isKnown = ref(false)
   const isFailed = ref(false)
 
   const isHistoryDeleteMode = ref(false)
@@ -31,6 +33,7 @@ export function useSearchPage() {
     if (!isCurrent()) return
     isFailed.value = !found
     if (found) {
+      isKnown.value = true
       historyList.value = found.historyKeywords
       hotList.value = found.hotKeywords
     }
@@ -79,6 +82,7 @@ export function useSearchPage() {
     visibleHistoryList,
     isHistoryDeleteMode,
     isDeletingHistory,
+    isKnown,
     isFailed,
     refresh,
     search,
