@@ -88,3 +88,17 @@ test('a failure keeps what is there, and the next call asks for the same page', 
   await answer(5, page('c'))
   expect([idsOf(rows), open.map(({ cursor }) => cursor)]).toEqual(['c', [null, null, 'c1', 'c1', null, null]])
 })
+
+test('a place found late, while the buyer waits at the end for more, brings him more', async () => {
+  let place = ''
+  const rows = useCursorList(fetchPage, { getKey: () => place })
+  void rows.reload()
+  await answer(0, page('ab', 'c1'))
+  void rows.loadMore()
+  place = 'Hangzhou'
+  void rows.renew()
+  await answer(1, page('cd'))
+  await answer(2, page('AB', 'C1'))
+  await answer(3, page('CD', 'C2'))
+  expect([idsOf(rows), rows.loading.value, open.length]).toEqual(['ABCD', false, 4])
+})

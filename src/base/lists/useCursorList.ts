@@ -46,6 +46,8 @@ export function useCursorList<T extends { id: string }>(
   const holdPlace = placeHolder()
 
   const isCurrent = () => state.value.key === getKey()
+  /** He stands at the end, and has not got the next page yet. */
+  let isMoreWanted = false
 
   /** `atLeast` rows from the first page on, or the next page. */
   async function load(from: 'first' | 'next', { keeps = isCurrent(), atLeast = 0 } = {}): Promise<void> {
@@ -66,6 +68,7 @@ export function useCursorList<T extends { id: string }>(
         nextCursor = answer.nextCursor
         hasMore = answer.hasMore
       } while (hasMore && list.length < atLeast && state.value === asked && getKey() === key)
+      if (state.value === asked && list.length > before.list.length) isMoreWanted = false
       holdPlace()
       settle(getKey() === key ? { list, nextCursor, hasMore, isOutdated: false } : {})
     } catch (error) {
@@ -74,7 +77,8 @@ export function useCursorList<T extends { id: string }>(
     }
   }
 
-  const renew = () => load('first', { keeps: true, atLeast: state.value.list.length })
+  // the same rows again move nothing on the screen that could ask for more
+  const renew = () => load('first', { keeps: true, atLeast: state.value.list.length + Number(isMoreWanted) })
 
   return {
     list: computed(() => state.value.list),
@@ -93,9 +97,10 @@ export function useCursorList<T extends { id: string }>(
      */
     async loadMore(): Promise<void> {
       const { loading, hasMore, error, list, isOutdated } = state.value
-      if (!isCurrent()) await load('first')
-      else if (loading) return
-      else if (isOutdated) await renew()
+      if (!isCurrent()) return load('first')
+      if (loading) return
+      isMoreWanted = list.length > 0
+      if (isOutdated) await renew()
       else if (hasMore || error) await load(list.length && hasMore ? 'next' : 'first')
     },
     reset(): void {

@@ -126,6 +126,28 @@ test('after a failed renewal the next load asks for all the shown pages', async 
   expect([list.value.length, fetchPage.mock.calls.map(([{ page }]) => page)]).toEqual([14, [1, 2, 1, 2, 1, 2]])
 })
 
+test.each<[string, failing: 'renew' | 'loadMore', then: 'renew' | 'loadMore']>([
+  ['whose renewal failed before he came there', 'renew', 'loadMore'],
+  ['whose next page failed before he looked elsewhere', 'loadMore', 'renew'],
+])('at the end of a list %s the next page still comes', async (_, failing, then) => {
+  let isDown = false
+  const { list, ...loads } = usePagination(
+    async ({ page }) => {
+      if (isDown) throw new Error('offline')
+      return { list: rows(page * 10, 10), total: 30 }
+    },
+    { immediate: false },
+  )
+  await loads.loadMore()
+  isDown = true
+  await loads[failing]()
+  isDown = false
+  await loads[then]()
+  expect(list.value).toHaveLength(20)
+  await loads.renew() // he has what he wanted
+  expect(list.value).toHaveLength(20)
+})
+
 test.each<[string, Partial<FetchedPage<Row>>, number]>([
   ['a total', { total: 5 }, 5],
   ['a number of pages', { pages: 3, total: 4 }, 5],

@@ -51,6 +51,8 @@ export function usePagination<T>(
   const { list, loading, error, hasMore, page } = state
   const holdPlace = placeHolder()
   let removals = 0
+  /** He stands at the end, and has not got the next page yet. */
+  let isMoreWanted = false
 
   /** Adds a page, or replaces the list by its first pages, up to the one that is asked for. */
   async function load(asked: number, isAppending: boolean): Promise<void> {
@@ -75,6 +77,7 @@ export function usePagination<T>(
       const isMore = hasShortPages && last && isMoreTold(last, asked, list.value.length + state.leftOut)
       hasMore.value = isMore ?? grown?.hasMore ?? true
       page.value = asked
+      if (isAppending) isMoreWanted = false
       state.isFresh = false
       holdPlace()
     } catch (failure) {
@@ -93,15 +96,18 @@ export function usePagination<T>(
   }
 
   /** For a page that is shown again: a list that grew under the buyer's finger must not fall back to its first rows. */
-  const renew = async () => {
-    const fullPages = Math.ceil((list.value.length + state.leftOut) / pageSize)
-    const isAtEnd = error.value !== undefined && !state.isFresh // and waits for the next page, which did not come
+  async function renew(): Promise<void> {
+    const held = list.value.length
+    const fullPages = Math.ceil((held + state.leftOut) / pageSize)
     await refresh(Math.max(1, fullPages, hasShortPages ? page.value : 0))
-    if (isAtEnd && !error.value) await loadMore()
+    // the same rows again move nothing on the screen that could ask for more
+    if (isMoreWanted && !error.value && list.value.length <= held) await loadMore()
   }
 
   async function loadMore(): Promise<void> {
-    if (hasMore.value && !loading.value) await (state.isFresh ? renew() : load(page.value + 1, true))
+    if (!hasMore.value || loading.value) return
+    isMoreWanted = list.value.length > 0
+    await (state.isFresh ? renew() : load(page.value + 1, true))
   }
 
   /** What has left the server's list leaves this one. The pages behind have moved up, so the next one follows the rows held. */
@@ -121,7 +127,10 @@ export function usePagination<T>(
     error,
     hasMore,
     page,
-    refresh: () => refresh(),
+    refresh(): Promise<void> {
+      isMoreWanted = false
+      return refresh()
+    },
     renew,
     loadMore,
     removeItems,
