@@ -91,7 +91,7 @@ function drawPage(page: Page, content: PageContent, hooks?: object): VNode {
   const { background = place?.background, keyboardResize, pageScroll } = page.record
   return h('div', { class: ['host-page', { 'host-page--above-keyboard': keyboardResize }], style: { background } }, [
     content.bar && h(content.bar, { title: page.title.value }),
-    h('div', { class: ['host-page__area', { 'host-page__area--still': pageScroll === false }] }, [
+    h('main', { class: ['host-page__area', { 'host-page__area--still': pageScroll === false }] }, [
       h(content.page, hooks),
       h(FirstEvents),
     ]),
