@@ -110,6 +110,17 @@ it('tells what has failed until that very thing has come off', async () => {
   platform.say('11', '在吗', '5') // it was only late
   await store.loadHistory()
   expect([state.error, texts()]).toEqual(['', ['在吗 sent']])
+
+  const { sendMessage } = Line.prototype
+  vi.spyOn(Line.prototype, 'sendMessage').mockImplementation(async function (this: Line, request) {
+    await settled(20_000)
+    return sendMessage.call(this, request)
+  })
+  store.sendText('还在吗').catch((failure) => failures.tell('send', failure, ''))
+  await settle(14_000)
+  expect(state.error).toBe('发送失败')
+  await settle(6000)
+  expect([state.error, texts()]).toEqual(['', ['在吗 sent', '还在吗 sent']])
 })
 
 it('finds the shop of a conversation whose detail has not come, or not yet', async () => {

@@ -27,7 +27,7 @@ export interface Outgoing extends Unsent {
   isSought?: boolean
   /** The next look that doesn't find it is the last that the buyer waits for. */
   isOverdue?: boolean
-  /** It has arrived, as the history shows. */
+  /** It has arrived, as its answer or the history shows. */
   onFound: () => void
   /** Nobody has seen it arrive: it counts as failed, until it is found after all. */
   onMissing: () => void
@@ -80,6 +80,7 @@ export function createOutbox() {
     confirm(one: Outgoing, messageId: string): void {
       outgoing.delete(one)
       matched.add(messageId)
+      one.onFound()
     },
 
     /** The client ids of the copies that these own messages of the history replace. */

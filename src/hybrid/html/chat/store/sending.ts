@@ -91,8 +91,8 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     after(SECOND_LOOK + PATIENCE, () => !isHidden() && outbox.giveUp([outgoing])) // no look comes to an end
   }
 
-  /** False when the message may have arrived all the same. */
-  async function deliver(outgoing: Outgoing): Promise<boolean> {
+  /** Fails when the message can't have arrived. */
+  async function deliver(outgoing: Outgoing): Promise<void> {
     for (let isFirst = true; ; isFirst = false) {
       let stopWaiting = () => {}
       try {
@@ -100,12 +100,9 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
           outgoing.fate = 'out'
           stopWaiting = after(PATIENCE, () => lookFor(outgoing))
         })
-        return true
+        return
       } catch (failure) {
-        if (outgoing.fate !== 'waiting' && !isRefusal(failure)) {
-          lookFor(outgoing)
-          return false
-        }
+        if (outgoing.fate !== 'waiting' && !isRefusal(failure)) return lookFor(outgoing)
         outgoing.fate = 'waiting'
         const reason = failure instanceof Error ? failure.message : ''
         if (!isFirst || !/group|member|permission|群组|成员|权限/i.test(reason)) throw failure
@@ -159,7 +156,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       book.addMessages(conversationId, [copyOf(outgoing, 'sending')])
       const send = () => deliver(outgoing)
       const delivery = before ? before.then(send, send) : send()
-      delivery.then((isAnswered) => isAnswered && resolve(), fail)
+      delivery.catch(fail)
     })
   }
 
