@@ -14,14 +14,21 @@ export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, c
 
   let isAtEnd = true
   let scrollTop = 0
+  /** `scrollTop` of the end, as of the last look */
+  let end = 0
   let isCovered = false
   let frame = 0
 
   const shown = () => (list.value?.clientHeight ? list.value : undefined)
 
+  function look(area: HTMLElement): void {
+    scrollTop = area.scrollTop
+    end = area.scrollHeight - area.clientHeight
+  }
+
   function moveTo(area: HTMLElement, top: number): void {
     area.scrollTop = top
-    scrollTop = area.scrollTop // not beyond the end
+    look(area)
   }
 
   function scrollToBottom(): void {
@@ -33,12 +40,9 @@ export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, c
   function onScroll(): void {
     const area = shown()
     if (!area) return
-    // the list's own moves are told late, when a card or the tools may have taken room from it: the buyer, who moves by
-    // more than the browser rounds, has not left the end
-    if (Math.abs(area.scrollTop - scrollTop) > 1) {
-      scrollTop = area.scrollTop
-      isAtEnd = area.scrollHeight - area.clientHeight - scrollTop < NEAR_END
-    }
+    // it is told late, when a card or the tools may have taken room from the list: the buyer has not left its end by that
+    isAtEnd = end - area.scrollTop < NEAR_END
+    look(area)
     markVisibleMessagesRead()
   }
 
@@ -77,7 +81,9 @@ export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, c
       return
     }
     if (isAtEnd) scrollToBottom()
-    else if (isCovered) moveTo(area, scrollTop) // back at the place that the buyer left
+    else if (isCovered)
+      moveTo(area, scrollTop) // back at the place that the buyer left
+    else look(area)
     isCovered = false
     markVisibleMessagesRead()
   }

@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest'
+import { defineComponent, h, useTemplateRef } from 'vue'
+import { nextPicture } from '@/host/clock'
+import { drawn } from '@/host/testing'
+import { useMessageList } from './useMessageList'
+
+const List = defineComponent(() => {
+  const { onScroll } = useMessageList(useTemplateRef('list'), useTemplateRef('content'))
+  const content = h('div', { ref: 'content', style: 'height: 2000px' })
+  return () => h('div', { ref: 'list', class: 'list', style: 'height: 300px; overflow: auto', onScroll }, [content])
+})
+
+it('keeps the newest message in sight while a card takes room, and lets the buyer go from it', async () => {
+  const { frame, remove } = drawn(() => h(List))
+  const list = frame.querySelector<HTMLElement>('.list')
+  if (!list) throw new Error('nothing drawn')
+  const fromEnd = () => list.scrollHeight - list.clientHeight - list.scrollTop
+  const takeRoom = async (height: number, moved: number) => {
+    list.scrollTop -= moved
+    list.style.height = `${height}px`
+    await nextPicture()
+    await nextPicture()
+  }
+  await takeRoom(240, 5) // the browser itself moves a list a little whose blocks get their real heights
+  expect(fromEnd()).toBe(0)
+  await takeRoom(200, 100)
+  expect(fromEnd()).toBe(140)
+  remove()
+})
