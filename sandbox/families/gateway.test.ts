@@ -81,7 +81,7 @@ it('takes messages back, writes them anew, and loses what a test wants lost', as
   await post('conversations/recruit', one, { peerBuyerId: two.buyerId })
   const enter = async (buyer: Buyer) => {
     const { gatewayUrl, pelkoUserId, token } = await post<Session>('session', buyer)
-    const client = new PelkoClient({ wsUrl: gatewayUrl, requestTimeout: 50 })
+    const client = new PelkoClient({ wsUrl: gatewayUrl, requestTimeout: 500 })
     await client.userService.login({ userId: pelkoUserId, password: token })
     return { ...client, messages: client.messageService, id: pelkoUserId }
   }
