@@ -1,9 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { watch } from 'vue'
 import type { AuthUserInfo } from '@/base/login/session'
 import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { useAppStore } from '@/base/place/appStore'
+import '@/base/place/findPlace' // by its first use the app has it
 import type { ElementBox } from '@/host/system'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
@@ -56,6 +58,10 @@ beforeEach(() => {
         const { categoryId = '', province = '' } = (data ?? {}) as Record<string, string>
         const call = url.endsWith('tree') ? 'tree' : `${categoryId}${province === '上海市' ? ' in 上海市' : ''}`
         if (url.endsWith('getQiniuDomains')) return { statusCode: 200, data: { code: 0, data: 'cdn' }, header: {} }
+        if (url.includes('regeo')) {
+          const addressComponent = { province: '上海市', city: '上海市', district: '静安区' }
+          return { statusCode: 200, data: { status: '1', regeocode: { addressComponent } }, header: {} }
+        }
         calls.push(call)
         if (header?.token) return { statusCode: 401, data: {}, header: {} }
         if (delays[call]) await new Promise((resolve) => setTimeout(resolve, delays[call]))
@@ -141,6 +147,27 @@ test('a place that changes while the products are on their way gets its own', as
   moveTo('上海市')
   await pass(500)
   expect(shown(page)).toEqual(['strong in 上海市-1'])
+})
+
+test('a place found late, even behind another page, renews the products where they stand', async () => {
+  useUserStore().setCurrentAddress(null)
+  let find = (_: { longitude: number; latitude: number; accuracy: number }) => {}
+  onTestFinished(replaceHost({ location: { devicePosition: () => new Promise((resolve) => (find = resolve)) } }))
+  const page = await show()
+  await pass(3000)
+  expect(shown(page)).toEqual(['flour-1'])
+  page.emit('hide')
+  const lengths = new Set<number>()
+  onTestFinished(watch(page.result.products.list, (list) => lengths.add(list.length), { flush: 'sync' }))
+  find({ longitude: 121, latitude: 31, accuracy: 20 })
+  await pass()
+  page.emit('show')
+  await pass()
+  expect([[...lengths], shown(page), calls.slice(1)]).toEqual([
+    [1],
+    ['flour in 上海市-1'],
+    ['flour', 'flour in 上海市'],
+  ])
 })
 
 test('a buyer whose login has ended goes on as a visitor', async () => {

@@ -2,7 +2,6 @@ import { computed, ref } from 'vue'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { usePageState } from '@/base/navigation/pageState'
 import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/base/navigation/refreshGate'
-import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { useAppStore } from '@/base/place/appStore'
 import { locationKey } from '@/base/place/region'
@@ -39,9 +38,8 @@ const nodeWith = (id: string, nodes: CategoryNode[]) => nodes.find((node) => nod
 /** Three levels of categories and the products of the chosen one. Choice and products outlive the page. */
 export function useCategoryPage() {
   const { categories, loadCategories, areCategoriesOld } = useCategoryTree()
-  const { isInSight } = useOwnPage()
   const { productLocation, initCurrentAddressFromLocation } = useProductLocation({
-    onLatePlace: () => void (isInSight() && !products.loading.value && reload()),
+    onLatePlace: () => void renewForPlace(),
   })
   const selection = usePageState<Selection>('category:selection', topCategorySelection(null))
   const categoryLoading = ref(false)
@@ -70,6 +68,13 @@ export function useCategoryPage() {
   async function reload(): Promise<void> {
     do await products.reload()
     while (!products.isCurrent())
+  }
+
+  /** The buyer has not asked for other products: those that he looks at stand until their successors are there. */
+  async function renewForPlace(): Promise<void> {
+    if (products.isCurrent()) return
+    if (products.list.value.length) await products.renew()
+    else if (!products.loading.value) await reload()
   }
 
   /** Flips between 0 and 1 to bring the list back to its top. */

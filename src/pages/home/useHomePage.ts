@@ -42,7 +42,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
   const areCategoriesAwaited = ref(true)
   const address = useHomeAddress({
     onChange: () => void recommend.recommendRefresh(),
-    onLatePlace: () => void (isShowing() && recommend.recommendRefresh()),
+    onLatePlace: () => void recommend.recommendRenew(),
   })
   const recommend = useHomeRecommend(address)
   const videos = useRecommendVideo({ isPageVisible: isShowing })
@@ -60,7 +60,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
     await products
     if (!isPageVisible.value) return // the next show goes on; whoever looks at something else is not asked for a position
     await address.initCurrentAddressFromLocation()
-    if (!recommend.recommendInitialized.value) await recommend.recommendRefresh()
+    if (!recommend.recommendInitialized.value) await recommend.recommendRenew()
     if ((await isTreeLoaded) && !recommend.recommendFeed.value?.error) markPageRefreshed()
     void markHomeDataReady()
   })

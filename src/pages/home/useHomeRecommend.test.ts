@@ -108,6 +108,29 @@ test('products for another place replace the old ones once they are there, and a
   expect(shown()).toBe('A0')
 })
 
+test('a place found late renews what the buyer has in hand, which stays when that fails', async () => {
+  place.value = undefined
+  fixed = products('F')
+  pages = Object.fromEntries(['', '+', '++', '+++', '++++', '+++++', '++++++'].map((at, i) => [at, products(`${i}`)]))
+  await home.recommendRefresh()
+  home.updateRecommendPageHeight(1, [900, 840])
+  for (let i = 0; i < 5; i++) await home.recommendLoadMore()
+  const held = shown()
+  expect(held).toBe('F0 12 23 34 45 56')
+
+  place.value = hangzhou
+  const whole = pages
+  pages = { ...whole, '+++': undefined }
+  await home.recommendRenew()
+  expect([shown(), home.recommendFeed.value?.error]).toEqual([held, expect.any(Error)])
+  pages = whole
+  await home.recommendLoadMore() // "重试"
+  expect([shown(), home.recommendInitialized.value]).toEqual([held, true])
+  expect(home.recommendFeed.value).toMatchObject({ topPlaceholderHeights: [900, 840], error: undefined })
+  await home.recommendLoadMore()
+  expect(shown()).toBe('F0 23 34 45 56 67')
+})
+
 test('a home page that closes takes no products from another one, nor the load that both wait for', async () => {
   fixed = []
   pages = { '': products('A') }

@@ -20,11 +20,19 @@ export const keptFeeds = () => usePageState<RecommendFeed[]>(HOME_RECOMMEND_STAT
 
 const refreshes = newestWins()
 
+interface Refresh {
+  place: Place
+  /** The buyer has not asked for other products: he gets as many anew as he has in hand. */
+  isRenewal: boolean
+}
+
 /** Products on the screen stay until the new ones are there. */
-async function refresh(place: Place): Promise<void> {
+async function refresh({ place, isRenewal }: Refresh): Promise<void> {
   const isCurrent = refreshes.start()
   const feeds = keptFeeds()
   feeds.value = feeds.value.filter(({ nextDisplayOrder }) => nextDisplayOrder > 0)
+  const held = isRenewal ? feeds.value[0] : undefined
+  if (held) held.error = undefined
   const fresh = createFeed(locationKey(place))
   fresh.loading = true
   const fixedProducts = fetchRecommendedProducts(place)
@@ -42,13 +50,30 @@ async function refresh(place: Place): Promise<void> {
   if (!isCurrent()) return
   if (page.status === 'fulfilled') addPage(fresh, page.value)
   else fail(fresh, page.reason)
+  if (held) {
+    await catchUp(fresh, held, place)
+    if (!isCurrent()) return
+  }
   fresh.loading = false
 
-  const others = feeds.value.filter((one) => one.locationKey !== fresh.locationKey)
-  const before = feeds.value.find((one) => one.locationKey === fresh.locationKey)
-  const kept = fresh.error !== undefined && before?.pages.length ? before : fresh
-  if (kept !== fresh) showFailure(fresh.error, '加载失败，请重试') // the old products look like new ones
+  const before = feeds.value.find((one) => one.locationKey === fresh.locationKey && one.pages.length)
+  const kept = (fresh.error !== undefined && (held ?? before)) || fresh
+  if (kept === held) held.error = fresh.error
+  else if (kept !== fresh) showFailure(fresh.error, '加载失败，请重试') // the old products look like new ones
+  const others = feeds.value.filter((one) => one !== kept && one.locationKey !== fresh.locationKey)
   feeds.value = [kept, ...others].slice(0, PLACES_KEPT)
+}
+
+/** Pages that were dropped above the held ones leave the same room. */
+async function catchUp(fresh: RecommendFeed, held: RecommendFeed, place: Place): Promise<void> {
+  try {
+    while (!fresh.error && fresh.hasMore && fresh.lastPage < held.lastPage) {
+      addPage(fresh, await requestProductSearchPage({ pageSize: PAGE_SIZE, cursor: fresh.nextCursor, ...place }))
+    }
+    fresh.topPlaceholderHeights = held.topPlaceholderHeights
+  } catch (failure) {
+    fail(fresh, failure)
+  }
 }
 
 function fail(target: RecommendFeed, failure: unknown): void {
@@ -56,15 +81,15 @@ function fail(target: RecommendFeed, failure: unknown): void {
   log('error', '[useHomeRecommend] 获取推荐商品失败:', failure)
 }
 
-let wanted: Place
+let wanted: Refresh = { place: undefined, isRenewal: false }
 const refreshWanted = oneAtATimeFor(
-  () => locationKey(wanted),
+  () => locationKey(wanted.place),
   () => refresh(wanted),
 )
 
 /** The page itself need not be there yet. */
-export function refreshProducts(place: Place): Promise<void> {
-  wanted = place
+export function refreshProducts(place: Place, isRenewal = false): Promise<void> {
+  wanted = { place, isRenewal }
   return refreshWanted()
 }
 
@@ -77,8 +102,12 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pla
   /** Until the products for a new place are there, those for the last one stay on the screen. */
   const recommendFeed = computed(() => feedHere.value ?? feeds.value[0])
 
+  /** For a place that was found late. */
+  const recommendRenew = () => refreshProducts(productLocation.value, true)
+
   async function recommendLoadMore(): Promise<void> {
     const target = feedHere.value
+    if (!target && recommendFeed.value?.error) return recommendRenew()
     if (!target || target.loading || !target.hasMore) return
     target.loading = true
     target.error = undefined
@@ -103,6 +132,7 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pla
     /** a load for this place has finished, well or not */
     recommendInitialized: computed(() => feedHere.value !== undefined),
     recommendRefresh: () => refreshProducts(productLocation.value),
+    recommendRenew,
     recommendLoadMore,
     /** Measured while the page still stands, for the day it is dropped. */
     updateRecommendPageHeight(page: number, heights: ColumnHeights): void {

@@ -1,5 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { watch } from 'vue'
+import '@/base/place/findPlace' // by its first use the app has it
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { useSearchPage } from './useSearchPage'
@@ -120,6 +122,27 @@ test('a place that changes while the search runs gets its own products', async (
   }
   const page = await search('奶油')
   expect([page.products.list.value.length, asked.length]).toEqual([1, 2])
+})
+
+test('a place found late renews the rows where they stand', async () => {
+  useUserStore().setCurrentAddress(null)
+  let find = (_: { longitude: number; latitude: number; accuracy: number }) => {}
+  onTestFinished(replaceHost({ location: { devicePosition: () => new Promise((resolve) => (find = resolve)) } }))
+  const addressComponent = { province: '浙江省', city: '杭州市', district: '西湖区' }
+  answer = (call, { cursor = '', district = '' }) =>
+    call.includes('regeo')
+      ? { status: '1', regeocode: { addressComponent } }
+      : { list: [{ id: `${String(cursor)}${String(district)}` }], hasMore: !cursor, nextCursor: cursor ? null : 'n' }
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { result: page } = inPage(() => useSearchResult(), { query: { keyword: '奶油' } })
+  await vi.advanceTimersByTimeAsync(3000)
+  await page.loadMore()
+  const lengths = new Set<number>()
+  onTestFinished(watch(page.products.list, (list) => lengths.add(list.length), { flush: 'sync' }))
+  find({ longitude: 120, latitude: 30, accuracy: 20 })
+  await vi.advanceTimersByTimeAsync(0)
+  expect([[...lengths], page.products.list.value.map(({ id }) => id)]).toEqual([[2], ['西湖区', 'n西湖区']])
 })
 
 test('says when a search failed, and searches anew for another address only', async () => {

@@ -1,6 +1,5 @@
 import { computed, ref } from 'vue'
 import { useCursorList } from '@/base/lists/useCursorList'
-import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { searchRegionKey } from '@/base/place/region'
 import { toFiniteNumber } from '@/base/values'
 import { onPageLoad, onPageShow, setQuery } from '@/host/pages'
@@ -28,9 +27,8 @@ export function useSearchResult() {
   const currentSort = ref<ProductSort>('DEFAULT')
   const filter = ref(noFilter)
 
-  const { isInSight } = useOwnPage()
   const { productRegion, productCoordinates, initCurrentAddressFromLocation } = useProductLocation({
-    onLatePlace: () => void (isInSight() && !products.loading.value && load()),
+    onLatePlace: () => void renewForPlace(),
   })
   const regionKey = () => searchRegionKey(productRegion.value, productCoordinates.value)
 
@@ -69,6 +67,15 @@ export function useSearchResult() {
       loadedRegion = regionKey()
       await products.reload()
     } while (loadedRegion !== regionKey()) // a login that ended meanwhile took its address along
+  }
+
+  /** The buyer has not asked for other products: those that he looks at stand until their successors are there. */
+  async function renewForPlace(): Promise<void> {
+    if (loadedRegion === regionKey()) return
+    if (products.list.value.length) {
+      loadedRegion = regionKey()
+      await products.renew()
+    } else if (!products.loading.value) await load()
   }
 
   async function submitSearch(text = keyword.value): Promise<void> {

@@ -1,5 +1,5 @@
 import { storeToRefs } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 import { helpful } from '@/base/lateAnswers'
 import { isPermissionDenied } from '@/base/permission'
 import { locationKey, toProductLocation, toProductRegion } from '@/base/place/region'
@@ -67,6 +67,8 @@ async function locate(): Promise<void> {
 export function useProductLocation({ onLatePlace }: { onLatePlace?: () => void } = {}) {
   const { currentAddress } = storeToRefs(useUserStore())
   const productLocation = computed(() => toProductLocation(currentAddress.value))
+  let isOpen = true
+  if (onLatePlace) onScopeDispose(() => (isOpen = false), true)
   return {
     isPlaceSought,
     productRegion: computed(() => toProductRegion(currentAddress.value)),
@@ -80,7 +82,7 @@ export function useProductLocation({ onLatePlace }: { onLatePlace?: () => void }
       const { located, awaited } = seekPlace()
       let isLate = false
       void located.then(() => {
-        if (isLate && locationKey(currentAddress.value) !== before) onLatePlace?.()
+        if (isLate && isOpen && locationKey(currentAddress.value) !== before) onLatePlace?.()
       })
       await awaited
       isLate = true

@@ -4,6 +4,8 @@ import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
+import { useUserStore } from '@/shared/account/userStore'
+import { hasValidAddressId } from '@/shared/address/savedAddress'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import {
   ENABLEMENT_ROOT_CATEGORY_ID,
@@ -27,7 +29,13 @@ export function useServices(getQuery: () => { categoryId: string; spuName?: stri
   )
   const place = computed(() => locationKey(productLocation.value))
   onPageLoad(() => void initCurrentAddressFromLocation())
-  return { ...products, place }
+
+  /** An address that the buyer picks empties the list; a place that the phone has found takes no row from him. */
+  function followPlace(): void {
+    if (products.isCurrent()) return
+    void (hasValidAddressId(useUserStore().currentAddress) ? products.reload() : products.renew())
+  }
+  return { ...products, place, followPlace }
 }
 
 /** The services that suppliers sell, by the categories below their own branch of the tree. */
@@ -66,7 +74,7 @@ export function useEnablementPage() {
   onPageLoad(() => void loadCategories())
 
   watch(products.place, () => {
-    if (categoryStatus.value === 'ready' && !products.isCurrent()) void products.reload()
+    if (categoryStatus.value === 'ready') products.followPlace()
   })
 
   return {

@@ -20,7 +20,7 @@ export function useEnablementSearch() {
     if (words) await products.reload()
   }
   watch(products.place, () => {
-    if (submittedKeyword.value && !products.isCurrent()) void products.reload()
+    if (submittedKeyword.value) products.followPlace()
   })
 
   return {
