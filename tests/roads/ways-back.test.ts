@@ -32,3 +32,17 @@ test('a title chosen after an ended login reaches the form that waits for it', a
   await page.waitForURL('**/pages/invoice/apply?*')
   await page.getByRole('button', { name: '发票抬头' }).filter({ has: title }).waitFor()
 })
+
+test.each([
+  ['pages/order/detail', '订单信息缺失', '查看订单', '**/pages/order/list'],
+  ['pages/order/logistics', '订单信息缺失', '查看订单', '**/pages/order/list'],
+  ['pages/supplier/products', '店铺暂时无法打开', '返回首页', '**/pages/home/index'],
+  ['pages/supplier/category', '店铺暂时无法打开', '返回首页', '**/pages/home/index'],
+  ['pages/supplier/category-products', '店铺暂时无法打开', '返回首页', '**/pages/home/index'],
+  ['pages/supplier/search', '店铺暂时无法打开', '返回首页', '**/pages/home/index'],
+])('%s, opened without an id, says so and leads on', async (route, text, button, next) => {
+  const { page } = await openRoad({ buyer: 'demo', start: route })
+  await page.getByText(text).waitFor()
+  await page.getByRole('button', { name: button }).tap()
+  await page.waitForURL(next)
+})

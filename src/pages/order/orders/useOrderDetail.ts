@@ -117,6 +117,7 @@ export function useOrderDetail() {
     }
 
   return {
+    hasOrderId: computed(() => query.value.orderId !== ''),
     order,
     loading,
     loadFailure,

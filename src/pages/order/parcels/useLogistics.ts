@@ -36,6 +36,7 @@ export function useLogistics() {
     () => order.value && toLogisticsView(order.value, pickLogisticsPackage(order.value, query.value)),
   )
   return {
+    hasOrderId: computed(() => Boolean(query.value.orderId)),
     loading,
     loadFailure,
     handleRetry: fetchLogistics,

@@ -247,6 +247,8 @@ test('rows stay while a place found late renews them, and no search waits for it
 })
 
 test('a shop without a usable id is said to be closed', () => {
-  inPage(() => useShopTabs('cart'), { query: { id: '5', shopId: '07' } })
+  const { result } = inPage(() => useShopTabs('cart'), { query: { id: '5', shopId: '07' } })
+  expect([result.hasShop.value, toasts]).toEqual([false, []]) // the page says so
+  result.openSearch()
   expect(toasts).toEqual(['店铺暂时无法打开'])
 })

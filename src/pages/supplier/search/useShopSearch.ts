@@ -2,9 +2,8 @@ import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
-import { errorMessageOf } from '@/base/request/showError'
+import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
-import { toast } from '@/host/ui'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import type { ProductSummary } from '@/shared/product/products'
 import { requestShopProductsPage } from '@/shared/shop/shops'
@@ -70,8 +69,7 @@ export function useShopSearch() {
     try {
       shopId.value = parseShopId(query.shopId)
     } catch (failure) {
-      toast({ title: errorMessageOf(failure, '店铺 ID 无效') })
-      return
+      return log('warn', '[ShopSearch] 店铺参数无效:', failure) // the page says so
     }
     if (query.keyword) void search(query.keyword)
   })

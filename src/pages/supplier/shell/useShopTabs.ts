@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { replacePage } from '@/base/navigation/router'
+import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
 import { openCustomerService } from '@/shared/chat/customerService'
 import { toastDecorationError } from './shopFailure'
@@ -19,7 +20,7 @@ export function useShopTabs(own: ShopTabKey | '') {
     try {
       identity.value = parseShopIdentity(query)
     } catch (failure) {
-      toastDecorationError(failure)
+      log('warn', '[Shop] 店铺参数无效:', failure) // the page says so
     }
   })
 
