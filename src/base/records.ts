@@ -89,11 +89,14 @@ export const orNull =
   (value) =>
     isRow(value) ? read(value) : null
 
+/** The server has answered, and there is nothing in it. */
+export class MissingRecordError extends TypeError {}
+
 /** For an answer that must hold a record: without one the request has failed. */
 export const required =
   <T>(read: Reader<T>): Reader<T> =>
   (value) => {
-    if (!isRow(value)) throw new TypeError('the answer holds no record')
+    if (!isRow(value)) throw new MissingRecordError('the answer holds no record')
     return read(value)
   }
 

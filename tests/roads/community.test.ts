@@ -182,3 +182,31 @@ test('a recipe is watched, its ingredients go into the cart, its files onto the 
   await page.getByText('已保存到所选目录').waitFor()
   expect(errors.filter((text) => !text.includes('404') && !text.includes('[ContentDownload]'))).toEqual([])
 })
+
+test.each([
+  ['post', 'pages/market/detail', 'post.public', '内容不存在'],
+  ['job', 'pages/recruitment/detail', 'job.public', '招聘信息不存在或已删除'],
+  ['material', 'pages/content/detail', 'material.full', '内容不存在'],
+] as const)('a %s is called gone only when it is: any other failure tells itself', async (_, route, name, gone) => {
+  const { page, open, control } = await openRoad({ buyer: 'demo' })
+  const fail = (as: string) => control('net.fail', { match: 'GET apis', as, text: '操作太频繁' })
+  const retry = page.getByRole('button', { name: '重试' })
+  fail('refuse')
+  await open(`${route}?id=${named(name)}`)
+  await page.getByText('操作太频繁').waitFor()
+  for (const [as, told] of [
+    ['502', '服务器繁忙，请稍后重试'],
+    ['drop', '请检查网络后重试'],
+  ] as const) {
+    control('net.clear')
+    fail(as)
+    await retry.tap()
+    await page.getByText(told).waitFor()
+  }
+  control('net.clear')
+  await retry.tap()
+  await retry.waitFor({ state: 'detached' })
+  expect(await page.getByText(gone).count()).toBe(0)
+  await open(`${route}?id=1`)
+  await page.getByText(gone).waitFor()
+})

@@ -66,6 +66,8 @@ export class UnknownEndError extends UnansweredError {
     super('没有收到结果，请检查网络后查看')
   }
 }
+/** The line is fine: the server itself is in trouble. */
+export class ServerFaultError extends UnansweredError {}
 
 /** The server has answered, and says in its own words why it won't. */
 export class RefusedError extends Error {}
@@ -191,7 +193,7 @@ function handleResponse(status: number, body: unknown, needToast: boolean, conte
   }
   if (status < 200 || status > 299) {
     const text = envelopeMessage(body)
-    fail(text || `网络异常(${status})`, needToast, status >= 500 ? UnansweredError : text ? RefusedError : Error)
+    fail(text || `网络异常(${status})`, needToast, status >= 500 ? ServerFaultError : text ? RefusedError : Error)
   }
   if (code === undefined) return body
   if (!SUCCESS_CODES.includes(code)) {

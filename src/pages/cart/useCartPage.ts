@@ -62,7 +62,7 @@ export function useCartPage() {
     const request = cart.startRequest()
     isLoading.value = true
     try {
-      const snapshot = await fetchCartGroupList(true)
+      const snapshot = await fetchCartGroupList()
       if (!request.isSameBuyer()) return false
       for (const { spuId, isFavorite } of cartItemsOf(snapshot.groups)) {
         favorites.syncProductFavoriteStatus(spuId, isFavorite, favoritesToken)

@@ -37,7 +37,7 @@ const nodeWith = (id: string, nodes: CategoryNode[]) => nodes.find((node) => nod
 
 /** Three levels of categories and the products of the chosen one. Choice and products outlive the page. */
 export function useCategoryPage() {
-  const { categories, loadCategories, areCategoriesOld } = useCategoryTree()
+  const { categories, categoryFailure, loadCategories, areCategoriesOld } = useCategoryTree()
   const { productLocation, initCurrentAddressFromLocation } = useProductLocation({
     onLatePlace: () => void renewForPlace(),
   })
@@ -173,6 +173,7 @@ export function useCategoryPage() {
 
   return {
     categories,
+    categoryFailure,
     categoryLoading,
     selection,
     subCategories,

@@ -90,14 +90,14 @@ test('asks a buyer who has saved no address for one, and the server for the prod
 test('says why it has nothing to show, and a failed refresh keeps what is shown', async () => {
   answers.getDetail = new Error('系统繁忙')
   const { result, emit } = await open()
-  expect([result.failure.value, result.product.value, texts]).toEqual(['系统繁忙', undefined, []])
+  expect([result.failure.value, result.product.value, texts]).toEqual([new Error('系统繁忙'), undefined, []])
 
   answers.getDetail = () => ({ ...detail })
   await result.load()
   answers.getDetail = new Error('系统繁忙')
   emit('show')
   await settled()
-  expect([result.failure.value, result.product.value?.id, texts]).toEqual(['', '1', []])
+  expect([result.failure.value, result.product.value?.id, texts]).toEqual([undefined, '1', []])
 })
 
 test('an answer that a newer one has overtaken is dropped', async () => {

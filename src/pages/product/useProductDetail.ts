@@ -3,7 +3,6 @@ import { productPageSource, trackProductDetailView } from '@/analytics'
 import { newestWins } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { errorMessageOr } from '@/host/error'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { useUserStore } from '@/shared/account/userStore'
@@ -28,8 +27,8 @@ export function useProductDetail() {
   const product = shallowRef<ProductDetail>()
   const selectedSkuId = ref('')
   const isRefreshing = ref(false)
-  /** why there is nothing to show, as the buyer reads it */
-  const failure = ref('')
+  /** why there is nothing to show */
+  const failure = shallowRef<unknown>()
 
   const selectedSku = computed(() => {
     const skus = product.value?.skus
@@ -65,7 +64,7 @@ export function useProductDetail() {
 
   async function load() {
     product.value = undefined
-    failure.value = ''
+    failure.value = undefined
     const hadAddress = savedAddress.value !== null
     const hasFound = findAddress()
     try {
@@ -81,7 +80,7 @@ export function useProductDetail() {
       if (!hadAddress && (await hasFound)) void refresh()
     } catch (reason) {
       log('error', '[商品详情] 获取失败:', reason)
-      failure.value = errorMessageOr(reason, '商品不存在')
+      failure.value = reason
     }
   }
 

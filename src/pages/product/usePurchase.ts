@@ -37,10 +37,10 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
 
   const mostOf = (sku: ProductSku | undefined) => maxPurchasableQuantity(getSkuStock(sku), rule.value)
 
-  async function refreshCart(isQuiet = false) {
+  async function refreshCart() {
     if (!user.isLoggedIn) return cart.clearCart()
     try {
-      await loadCart({ isQuiet })
+      await loadCart()
     } catch (failure) {
       log('error', '[商品详情] 获取购物车角标失败:', failure)
     }

@@ -53,8 +53,8 @@ const readOperationResult = record({ cartSnapshot: optional(readCartSnapshot), c
 /** The answer of every change of the cart. */
 export type CartOperationResult = Read<typeof readOperationResult>
 
-export async function fetchCartGroupList(isQuiet = false): Promise<CartSnapshot> {
-  return readCartSnapshot(await httpClient.get(`${families.cart}/groupList`, undefined, isQuiet ? quiet : undefined))
+export async function fetchCartGroupList(): Promise<CartSnapshot> {
+  return readCartSnapshot(await httpClient.get(`${families.cart}/groupList`, undefined, quiet))
 }
 
 async function change(path: string, body: object): Promise<CartOperationResult> {

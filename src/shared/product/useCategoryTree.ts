@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
 import { usePageState } from '@/base/navigation/pageState'
 import { CATEGORY_REFRESH_INTERVAL, createPageRefreshGate } from '@/base/navigation/refreshGate'
@@ -9,6 +10,7 @@ const fetchTree = oneAtATime(fetchCategoryTree)
 /** The categories of goods, held once for all pages; services have a page of their own. */
 export function useCategoryTree() {
   const categories = usePageState<CategoryNode[]>('categories', [])
+  const categoryFailure = shallowRef<unknown>()
   const gate = createPageRefreshGate('categories', CATEGORY_REFRESH_INTERVAL)
 
   /** False after a failure; the categories of an earlier load stay. */
@@ -18,10 +20,11 @@ export function useCategoryTree() {
       gate.markPageRefreshed()
       return true
     } catch (failure) {
+      categoryFailure.value = failure
       log('error', '[Category] 获取买家端类目树失败:', failure)
       return false
     }
   }
 
-  return { categories, loadCategories, areCategoriesOld: gate.shouldRefreshPage }
+  return { categories, categoryFailure, loadCategories, areCategoriesOld: gate.shouldRefreshPage }
 }

@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { isHandledAuthError } from '@/base/login/authError'
 import { replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { saysNotThere } from '@/base/request/notThere'
 import { UnansweredError } from '@/base/request/request'
 import { errorMessageOf, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
@@ -23,6 +24,8 @@ const uneditable: Partial<Record<RecruitmentJob['displayStatus'], string>> = {
   published: '已上架职位不可编辑，请先下架后再编辑',
 }
 
+class UneditableError extends Error {}
+
 /** A new job, or a change of one's own; either is reviewed before others see it. */
 export function useRecruitmentForm() {
   const page = useOwnPage()
@@ -42,16 +45,19 @@ export function useRecruitmentForm() {
   const jobId = ref('')
   const loading = ref(false)
   const loadError = ref<unknown>()
+  /** another try won't help */
+  const isUneditable = computed(() => loadError.value instanceof UneditableError || saysNotThere(loadError.value))
   /** stays on after a success: nothing more is sent until the page has left */
   const submitting = ref(false)
   let isAccepted = false
 
   async function loadJob(): Promise<RecruitmentJob> {
     const job = await fetchJobDetail(jobId.value)
-    if (!job.id) throw new Error('招聘信息不存在或已删除')
+    if (!job.id) throw new UneditableError('招聘信息不存在或已删除')
     if (!isLoggedIn.value || !job.userId || job.userId !== user.value?.userId)
-      throw new Error('招聘信息不存在或无权编辑')
-    if (!jobOwnerActions(job).includes('edit')) throw new Error(uneditable[job.displayStatus] ?? '当前招聘不可编辑')
+      throw new UneditableError('招聘信息不存在或无权编辑')
+    if (!jobOwnerActions(job).includes('edit'))
+      throw new UneditableError(uneditable[job.displayStatus] ?? '当前招聘不可编辑')
     return job
   }
 
@@ -66,8 +72,7 @@ export function useRecruitmentForm() {
         takeAnswer(toJobInput(await loadJob()))
       } catch (failure) {
         loadError.value = failure
-        // without an answer nobody knows whether it can be edited: the page offers another try
-        if (failure instanceof UnansweredError || isHandledAuthError(failure)) return
+        if (!isUneditable.value) return
         const content = errorMessageOf(failure, '当前招聘不可编辑')
         void modal({ title: '无法编辑', content, showCancel: false }).then(() => page.leaveAfter(0, leaveToMine))
         return
@@ -137,6 +142,7 @@ export function useRecruitmentForm() {
     form,
     loading,
     loadError,
+    isUneditable,
     retry: () => initialize(jobId.value),
     submitting,
     isEdit: computed(() => jobId.value !== ''),

@@ -82,7 +82,7 @@ test('until the profile is known a save only loads it, and what was typed meanwh
   await settle()
   await rename(result, '小禾')
   await result.handleSave()
-  expect([saved, texts.slice(-1)]).toEqual([[], ['个人资料加载失败']])
+  expect([saved, texts.slice(-1)]).toEqual([[], ['系统繁忙']])
 
   answers.context = () => profile
   await result.handleSave()

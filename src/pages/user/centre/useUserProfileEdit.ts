@@ -12,7 +12,7 @@ import { chooseImageWithPermission } from '@/base/media/choosePictures'
 import { isCancelledOrGuarded } from '@/base/permission'
 import { quiet, UnansweredError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
-import { errorMessageOf, showError, showFailure } from '@/base/request/showError'
+import { errorMessageOf, showError, showFailure, showReason } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
@@ -75,7 +75,7 @@ export function useUserProfileEdit() {
       avatarLoadFailed.value = false
     } catch (failure) {
       log('error', '[useUserProfileEdit] 获取个人资料失败:', failure)
-      showFailure(failure, '个人资料加载失败')
+      showReason(failure, '个人资料加载失败')
     }
   })
   onPageLoad(() => {
