@@ -1,8 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
-import { useSessionStore } from '@/base/login/session'
 import { memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { CHAT_SESSION_STORAGE_KEY } from './chatSession'
 import { UNSENT_KEY, unsentEra } from './unsentKeys'
 import { installUnsentMessages } from './unsentMessages'
@@ -21,10 +21,8 @@ it('keeps what the chat left for the same buyer, over a login that has run out',
   })
   setActivePinia(createPinia())
   installUnsentMessages()
-  const logIn = (userId: string) => {
-    useSessionStore().keepToken(`token ${userId}`)
-    useSessionStore().keepUser({ userId, userType: 2, username: userId })
-  }
+  const logIn = (userId: string) =>
+    useUserStore().setSession({ token: userId, expiresAt: null, userInfo: { userId, userType: 2, username: userId } })
   /** Whether it is gone after this; then a chat that is still open has to notice. */
   const isGoneAfter = (act: () => void) => {
     tab.set(UNSENT_KEY, '[]')

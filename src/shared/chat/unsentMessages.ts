@@ -1,10 +1,10 @@
-import { forgetWithoutReturn } from '@/base/login/returningBuyer'
+import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { clearChatSession } from './chatSession'
 import { forgetUnsent } from './unsentKeys'
 
 /** The chat's login and what a buyer could not send there wait in the tab for his return, and for nobody else. */
 export function installUnsentMessages(): void {
-  forgetWithoutReturn(() => {
+  forgetForNextBuyer(() => {
     clearChatSession()
     forgetUnsent()
   })

@@ -1,4 +1,4 @@
-import { forgetWithoutReturn } from '@/base/login/returningBuyer'
+import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { buyerOfPages } from '@/base/login/session'
 import { tabStorage } from '@/host/frame/tabStorage'
 import type { CheckoutSource, CouponSelection } from './checkout'
@@ -56,4 +56,5 @@ export function keepOpenCheckout(checkoutId: string, checkout: OpenCheckout): vo
   write([{ ...checkout, checkoutId, buyerId: buyerOfPages() }, ...others].slice(0, MOST))
 }
 
-export const installOpenCheckouts = (): void => forgetWithoutReturn(() => write([]))
+/** At the start: after a reload the buyer may log out before any page looks at what the tab keeps. */
+export const installOpenCheckouts = (): void => forgetForNextBuyer(() => write([]))
