@@ -34,6 +34,11 @@ export interface RequestOptions {
 
 /** The caller shows the failure. */
 export const quiet = { needToast: false } satisfies RequestOptions
+/**
+ * The buyer has tapped and can't go on before the answer: he won't wait a minute for one that never comes. For requests
+ * that may be sent again, since the server may have acted; and quiet.
+ */
+export const awaited = { needToast: false, timeout: 15_000 } satisfies RequestOptions
 /** The same for everybody, so no login goes along; and quiet. */
 export const anonymous = { needAuth: false, needToast: false } satisfies RequestOptions
 /** Visitors may ask too, a buyer's answer may hold more; and quiet. */

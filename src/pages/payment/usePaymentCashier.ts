@@ -5,7 +5,7 @@ import { newestWins, oneAtATime } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { quiet } from '@/base/request/request'
+import { awaited, quiet } from '@/base/request/request'
 import { useCountdown } from '@/base/useCountdown'
 import { steadyNow } from '@/host/clock'
 import { log } from '@/host/log'
@@ -91,9 +91,9 @@ export function usePaymentCashier() {
   })
 
   const readings = newestWins()
-  async function takeOrder(): Promise<void> {
+  async function takeOrder(options = quiet): Promise<void> {
     const isNewest = readings.start()
-    const answer = await orderApi.getBuyerOrderDetail(target, quiet)
+    const answer = await orderApi.getBuyerOrderDetail(target, options)
     if (!isNewest()) return
     order.value = answer
     const left = answer.payRemainingSeconds ?? 0
@@ -196,7 +196,7 @@ export function usePaymentCashier() {
 
   /** The server takes no money for an order that was paid in another window: that is no failed payment. */
   async function isClosedNow(): Promise<boolean> {
-    await takeOrder().catch((failure: unknown) => log('error', '[Payment] 获取订单支付信息失败:', failure))
+    await takeOrder(awaited).catch((failure: unknown) => log('error', '[Payment] 获取订单支付信息失败:', failure))
     return closedText.value !== ''
   }
 

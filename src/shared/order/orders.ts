@@ -1,6 +1,6 @@
 import { pageOf, type PageQuery, type ServerPage } from '@/base/lists/paging'
 import { list, number, numberOr, record, required, strictNumber, text, trimmedText, type Read } from '@/base/records'
-import { httpClient, quiet, type RequestOptions } from '@/base/request/request'
+import { awaited, httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
 import {
   readPreview,
@@ -117,10 +117,10 @@ export interface OrderIds {
 export const orderApi = {
   checkoutPreview: async (request: CheckoutPreviewRequest, options?: RequestOptions): Promise<CheckoutPreview> =>
     readPreview(await httpClient.post(`${families.order}/checkout/preview`, request, options)),
-  submitOrder: async (request: SubmitOrderRequest, options?: RequestOptions): Promise<SubmitOrderResult> =>
-    readSubmitResult(await httpClient.post(`${families.order}/submitOrder`, request, options)),
+  submitOrder: async (request: SubmitOrderRequest): Promise<SubmitOrderResult> =>
+    readSubmitResult(await httpClient.post(`${families.order}/submitOrder`, request, awaited)),
   getOrderSaga: async (query: { orderId: string }): Promise<OrderSaga> =>
-    readSaga(await httpClient.get(`${families.order}/getOrderSaga`, query, quiet)),
+    readSaga(await httpClient.get(`${families.order}/getOrderSaga`, query, awaited)),
   getBuyerOrderDetail: async ({ orderId, subOrderId = '' }: OrderIds, options?: RequestOptions): Promise<BuyerOrder> =>
     required(readOrder)(await httpClient.get(`${families.order}/orderDetail`, { orderId, subOrderId }, options)),
   getList: async (query: PageQuery & { orderStatus?: string }): Promise<ServerPage<BuyerOrder>> =>

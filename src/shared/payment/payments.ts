@@ -1,5 +1,5 @@
 import { number, oneOf, record, required, text, trimmedText, type Read } from '@/base/records'
-import { httpClient, quiet } from '@/base/request/request'
+import { awaited, httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 
 export interface CreatePaymentRequest {
@@ -48,7 +48,7 @@ const RESULT_PATIENCE = 10_000
 
 export const paymentApi = {
   createPayment: async (body: CreatePaymentRequest): Promise<CreatePaymentResult> =>
-    readCreatedPayment(await httpClient.post(`${families.order}/createPayment`, body, quiet)),
+    readCreatedPayment(await httpClient.post(`${families.order}/createPayment`, body, awaited)),
   async queryPaymentResult(paymentNo: string): Promise<PaymentResult> {
     const options = { ...quiet, timeout: RESULT_PATIENCE }
     return required(readResult)(

@@ -5,6 +5,7 @@ import { clearSession } from '@/base/login/clearSession'
 import { useSessionStore } from '@/base/login/session'
 import { ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
 import { hideApp, showApp } from '@/host/appLife'
+import { within } from '@/host/http'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { readAddress } from '@/shared/address/address'
@@ -80,10 +81,10 @@ beforeEach(() => {
       },
     },
     http: {
-      request: async ({ url, data: sent }) => {
+      request: async ({ url, data: sent, timeout = Infinity }) => {
         const call = { name: url.replace(/.*\//, ''), data: { ...(sent as Call['data']) } }
         calls.push(call)
-        const data = await server[call.name]?.(call.data)
+        const data = await within(timeout, async () => server[call.name]?.(call.data))
         return {
           statusCode: 200,
           data: data instanceof Error ? { code: codeOf(data), message: data.message } : { code: '0', data },
@@ -421,6 +422,23 @@ describe('the order', () => {
     await result.handleSubmit()
     const [first, second, third] = named('submitOrder').map((data) => data.requestId)
     expect([first === second, second === third, said[1], opened]).toEqual([true, false, '库存不足', []])
+  })
+
+  test('whose answer never comes is told of soon, and sent again as the same one', async () => {
+    confirms = false
+    const { result } = await openConfirmation()
+    for (const name of ['submitOrder', 'getOrderSaga']) {
+      const mended = server[name]
+      server[name] = () => new Promise(() => {})
+      void result.handleSubmit()
+      await vi.advanceTimersByTimeAsync(15_000)
+      expect([said.splice(0).length, result.isSubmitting.value, opened]).toEqual([1, false, []])
+      if (mended) server[name] = mended
+    }
+    await result.handleSubmit()
+    expect([named('submitOrder').length, new Set(named('submitOrder').map(({ requestId }) => requestId)).size]).toEqual(
+      [3, 1],
+    )
   })
 
   test('whose number the server leaves out may exist all the same', async () => {

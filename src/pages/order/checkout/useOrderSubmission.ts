@@ -11,7 +11,7 @@ import { UnansweredError } from '@/base/request/request'
 import { errorMessageOf, showError } from '@/base/request/showError'
 import { randomDigits } from '@/base/uniqueId'
 import { sleep, toText } from '@/base/values'
-import { now } from '@/host/clock'
+import { now, steadyNow } from '@/host/clock'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { useCartStore } from '@/shared/cart/cartStore'
@@ -31,12 +31,15 @@ import type { CheckoutPrice } from './useCheckoutPrice'
 
 const SAGA_ATTEMPTS = 30
 const SAGA_INTERVAL = 1000
+/** ms for all attempts: each may take its time */
+const SAGA_PATIENCE = SAGA_ATTEMPTS * SAGA_INTERVAL
 const SUCCESS_SHOWN = 500
 const STILL_MAKING = '订单仍在处理中，请稍后在订单列表查看'
 
 /** The server makes the order in steps of its own; the order exists once they are through, unless one has failed. */
 async function waitForOrder(orderId: string, isSameBuyer: () => boolean): Promise<OrderSaga> {
-  for (let attempt = 0; attempt < SAGA_ATTEMPTS; attempt++) {
+  const start = steadyNow()
+  for (let attempt = 0; attempt < SAGA_ATTEMPTS && steadyNow() - start < SAGA_PATIENCE; attempt++) {
     if (attempt) await sleep(SAGA_INTERVAL)
     if (!isSameBuyer()) throw new DroppedError()
     const saga = await orderApi.getOrderSaga({ orderId })
@@ -113,7 +116,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     /** the server has begun to make the order */
     let isAccepted = false
     try {
-      const answer = await orderApi.submitOrder(request, { needToast: false })
+      const answer = await orderApi.submitOrder(request)
       if (answer.failureMessage) submission.refused()
       if (!isSameBuyer()) return
       if (answer.failureMessage) return refuse(answer.failureMessage, '订单创建失败')
