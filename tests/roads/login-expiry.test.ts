@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
-import { db, newId } from '../../sandbox/kit'
-import { storedLogin, type Buyer } from './phone'
-import { logIn } from './phone'
+import { db, named, newId } from '../../sandbox/kit'
+import { loggedIn, logIn, storedLogin, type Buyer } from './phone'
 import { openRoad } from './road'
 
 /** The app's requests wait for `sendHeld`. */
@@ -53,6 +52,45 @@ test('a login that has ended is reported once, and the buyer logs in and goes on
   await page.waitForURL('**/pages/user/index')
   await page.getByText('已认证').waitFor()
   expect(await prompt.count()).toBe(0)
+})
+
+test('whatever page finds the login ended, the prompt alone speaks, and nothing below it claims more', async () => {
+  const { page, sandbox, control, open } = await openRoad({ buyer: 'demo' })
+  for (const position of [1, 2]) control('splash.set', { position, on: false })
+  await page.context().grantPermissions(['geolocation'])
+  await page.addInitScript(() => {
+    const told = new Set<Element>()
+    const look = () =>
+      document.querySelectorAll('.van-dialog, .notices .notice:not(:has(.spinner))').forEach((one) => told.add(one))
+    new MutationObserver(look).observe(document, { subtree: true, childList: true })
+    Object.assign(window, { told })
+  })
+  const part = [...db.order.parts.values()].find(({ status }) => status === 8)
+  for (const address of [
+    'order/list',
+    `order/detail?orderId=${part?.orderId}&subOrderId=${part?.id}`,
+    `invoice/apply?subOrderId=${part?.id}`,
+    'cart/index',
+    'user/address',
+    'user/coupon-center',
+    `market/publish?mode=edit&id=${db.market.posts.find(({ buyerId }) => buyerId === named('demo'))?.id}`,
+    'market/my-publish',
+    `content/detail?id=${named('material.full')}`,
+    'assistant/index',
+    'assistant/record?type=expense',
+    'assistant/book-list',
+  ]) {
+    const login = storedLogin(await loggedIn(sandbox, 'demo'))
+    await page.evaluate((kept) => kept.forEach(({ name, value }) => localStorage.setItem(name, value)), login)
+    control('login.expire')
+    await open(`pages/${address}`)
+    await page.getByText('登录已失效').waitFor()
+    await page.waitForLoadState('networkidle')
+    const below = await page.locator('.host-page').allInnerTexts()
+    const told = await page.evaluate<string[]>('[...told].map((one) => one.textContent.trim().slice(0, 5))')
+    expect([told, new URL(page.url()).pathname]).toEqual([['登录已失效'], `/pages/${address.split('?')[0]}`])
+    expect(below.join()).not.toMatch(/失败|网络|暂无|不存在|无法/)
+  }
 })
 
 test('who loses his login in a long list finds his tab, his rows and his place again, and nobody else sees them', async () => {

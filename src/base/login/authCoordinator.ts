@@ -23,6 +23,7 @@ export interface LoginPrompt {
 }
 
 let promptsAnswered = 0
+let isPromptOpen = false
 
 /** Take it when a request leaves: it tells whether the buyer has answered a login prompt since. */
 export function watchLoginPrompt(): () => boolean {
@@ -35,13 +36,14 @@ export const promptLogin = oneAtATime(async ({ reason, redirectUrl }: LoginPromp
   if (isAtLogin()) return 'cancel'
   const target = resolveLoginTarget(redirectUrl)
   const expired = reason === 'server-expired' || reason === 'local-expired'
+  isPromptOpen = true
   try {
     const answer = await modal({
       title: expired ? '登录已失效' : '登录提示',
       content: expired ? '当前登录状态已失效，请重新登录' : '该功能需要登录，登录后可继续操作',
       confirmText: expired ? '重新登录' : '去登录',
       cancelText: '暂不',
-    })
+    }).finally(() => (isPromptOpen = false))
     promptsAnswered++
     if (answer.confirm) {
       redirectToLogin(target)
@@ -73,9 +75,9 @@ let loginNavigationPending = false
 /** The login page is there or on its way. */
 const isAtLogin = () => loginNavigationPending || isLoginPage(getCurrentPageUrl())
 
-/** Opens the login page, unless it is there already. */
+/** Opens the login page, unless it is there already, or the buyer is just being asked whether he wants it. */
 export function redirectToLogin(redirect?: string): boolean {
-  if (isAtLogin()) return false
+  if (isPromptOpen || isAtLogin()) return false
   const current = getCurrentPageUrl()
   const url = buildPageUrl(LOGIN_PAGE, { redirect: resolveLoginTarget(redirect) })
   loginNavigationPending = true

@@ -42,7 +42,7 @@ export function useBookList() {
   return {
     books,
     bookId,
-    booksLoading,
+    isLoading: computed(() => booksLoading.value || !user.isLoggedIn),
     loadFailure,
     load,
     switchLedgerBook,

@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { goBack, relaunchPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -24,7 +24,6 @@ export function useConfirmJoin() {
   const joining = ref(false)
   const joined = ref(false)
 
-  /** Whether the code is good nobody knows yet. */
   const hasFailed = ref(false)
   async function verify(): Promise<void> {
     if (!code || !user.isLoggedIn || verifying.value) return
@@ -74,5 +73,15 @@ export function useConfirmJoin() {
     }
   }
 
-  return { book, verifying, hasFailed, verify, joining, joined, join, leave }
+  return {
+    book,
+    verifying,
+    /** Without an answer, or a login to ask with, nobody knows whether the code is good. */
+    hasFailed: computed(() => hasFailed.value || !user.isLoggedIn),
+    verify,
+    joining,
+    joined,
+    join,
+    leave,
+  }
 }

@@ -108,5 +108,13 @@ export function useTeamInvite() {
     }
   }
 
-  return { currentBook, code, loading, loadFailure, load, copyCode, regenerate }
+  return {
+    currentBook,
+    code,
+    loading: computed(() => loading.value || !user.isLoggedIn),
+    loadFailure,
+    load,
+    copyCode,
+    regenerate,
+  }
 }

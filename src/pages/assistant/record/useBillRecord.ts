@@ -253,7 +253,8 @@ export function useBillRecord() {
     editingBillId,
     currentBook,
     side,
-    initialized,
+    /** A login that ends takes the categories away. */
+    initialized: computed(() => initialized.value && user.isLoggedIn),
     failure,
     initRecordPage,
     categories,

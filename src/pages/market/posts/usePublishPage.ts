@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { isHandledAuthError } from '@/base/login/authError'
 import { resolveContentMediaUrl } from '@/base/media/cdn'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -101,6 +102,7 @@ export function usePublishPage() {
       resumeDraft(`market post ${id}`)
       edited.value = post
     } catch (failure) {
+      if (isHandledAuthError(failure)) return // the same buyer comes back to it
       showError(failure, '无法加载编辑内容')
       page.closeAfter(LEAVE_AFTER)
     } finally {
