@@ -173,7 +173,7 @@ export function useCartPage() {
     else toast({ title: '店铺信息异常' })
   }
 
-  const { cartGroups, selectedCount, totalPrice, isAllSelected, canCheckout } = storeToRefs(cart)
+  const { isLoaded, cartGroups, selectedCount, totalPrice, isAllSelected, canCheckout } = storeToRefs(cart)
   return {
     ...cartAccessors,
     ...useSwipeBack({ onBack: () => showBack.value && void handleTabBarBack() }),
@@ -181,6 +181,8 @@ export function useCartPage() {
     handleTabBarBack,
 
     isLoading,
+    /** false: nobody has said that there is nothing in the cart */
+    isLoaded,
     loadFailure,
     handleRetry: refresh,
     cartGroups,
