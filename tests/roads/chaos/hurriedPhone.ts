@@ -67,9 +67,9 @@ function reach({ wanted, taps }: { wanted?: string | RegExp; taps: number }): st
 /** What a finger could tap now. */
 export const look = (page: Page): Promise<string[]> => page.evaluate(reach, { taps: 0 }).catch(() => [])
 
-/** A countdown changes a button's text meanwhile: then a pattern finds it. */
-export const tapOn = (page: Page, wanted: string | RegExp, taps: number): Promise<unknown> =>
-  page.evaluate(reach, { wanted, taps }).catch(() => {})
+/** A countdown changes a button's text meanwhile: then a pattern finds it. Answers with all that he could tap. */
+export const tapOn = (page: Page, wanted: string | RegExp, taps: number): Promise<string[]> =>
+  page.evaluate(reach, { wanted, taps }).catch(() => [])
 
 /** Another app or tab lies over the page, or no longer does. */
 export const setAway = (page: Page, isAway: boolean): Promise<unknown> =>

@@ -1,4 +1,4 @@
-import { look, outsideApp, tapOn } from './hurriedPhone'
+import { outsideApp, tapOn } from './hurriedPhone'
 import type { BadDay } from './runChaos'
 
 /** A buyer who waits until he sees what he is looking for. */
@@ -16,9 +16,8 @@ export function patientHand(day: BadDay) {
   return {
     until,
     async tap(wanted: RegExp, taps = 1): Promise<void> {
-      const text = await until(`a button ${wanted}`, async () => (await look(page)).find((one) => wanted.test(one)))
-      story.push(`tap ${text}`)
-      await tapOn(page, wanted, taps)
+      const tryOnce = async () => (await tapOn(page, wanted, taps)).find((one) => wanted.test(one))
+      story.push(`tap ${await until(`a button ${wanted}`, tryOnce)}`)
     },
     see: (wanted: RegExp) =>
       until(`the text ${wanted}`, () => page.evaluate(() => document.body.innerText).then((text) => wanted.test(text))),

@@ -156,7 +156,7 @@ const addsOnce: Guard = async (day, hand) => {
   await hand.tap(/^加入购物车$/)
   hand.fail(`GET ${O}/cart/groupList`, 'drop')
   await hand.tap(/^确认加购$/)
-  await hand.tap(/^知道了$/)
+  await hand.until('word of it', async () => day.story.some((one) => one.includes('没有收到结果')))
   await hand.tap(/^加入购物车$/)
   await hand.tap(/^确认加购$/)
   await hand.see(/已加入购物车/)

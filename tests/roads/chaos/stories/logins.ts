@@ -222,6 +222,17 @@ const steps: Record<string, Step> = {
     go: ({ tap }) => tap(/^支付 ¥/),
     arrives: isOrdered,
   },
+  'the confirmation of "再来一单"': {
+    way: async (walk) => {
+      await walk.tap(/^已完成$/)
+      await walk.tap(/^再来一单$/)
+      await walk.see(/支付 ¥/)
+    },
+    choose: chooseForOrder,
+    holds: holdsOrder,
+    go: ({ tap }) => tap(/^支付 ¥/),
+    arrives: isOrdered,
+  },
   'the cashier': {
     atProduct: true,
     way: toCashier,
@@ -323,6 +334,24 @@ const steps: Record<string, Step> = {
     waits: true,
     go: () => {}, // the chat hears of it itself
     arrives: isSaid,
+  },
+  'a product that the chat has led to': {
+    atProduct: true,
+    way: async (walk) => {
+      await walk.tap(/^联系商家$/)
+      await chatOn(walk).getByText('发送商品').click(soon)
+      await message(walk).fill(MESSAGE)
+      await chatOn(walk).getByText('去购买').last().click(soon)
+      await walk.see(/立即购买/)
+    },
+    go: ({ tap }) => tap(/^立即购买$/),
+    opens: 'pages/product',
+    arrives: async (walk) => {
+      await walk.back()
+      await holdsMessage(walk)
+      await isSaid(walk)
+    },
+    later: () => {},
   },
 }
 
