@@ -18,12 +18,24 @@ async function replaceRelease({ page, url }: Road) {
 test('a buyer at the cart pays although a release has taken the files of the app away', async () => {
   const road = await openRoad({ buyer: 'demo', start: '/pages/cart/index' })
   const { page } = road
-  // what leads to the paid order is fetched ahead, its last page last
-  await page.waitForRequest(/result-.*js/)
+  // what leads to the paid order is fetched ahead, the map for a new address last
+  await page.waitForRequest(/PlaceChooser-.*js/)
   await replaceRelease(road)
 
   await page.getByText(/^结算\(/).tap()
-  await page.getByRole('button', { name: /^支付 ¥/ }).tap()
+  const pay = page.getByRole('button', { name: /^支付 ¥/ })
+  await pay.waitFor()
+  await page.locator('.address').tap()
+  await page.getByText('新建地址').tap()
+  await page.getByText('请选择地址位置').tap()
+  const map = page.getByRole('dialog', { name: '选择地址' })
+  await map.waitFor()
+  await page.goBack()
+  await map.waitFor({ state: 'detached' })
+  await page.goBack()
+  await page.getByText('新建地址').waitFor()
+  await page.goBack()
+  await pay.tap()
   await page.getByText(/^确认支付¥/).tap()
   await road.tapOutside('确认支付')
   await page.getByText('支付成功').waitFor()

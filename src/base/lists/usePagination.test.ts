@@ -146,6 +146,10 @@ test.each<[string, failing: 'renew' | 'loadMore', then: 'renew' | 'loadMore']>([
   expect(list.value).toHaveLength(20)
   await loads.renew() // he has what he wanted
   expect(list.value).toHaveLength(20)
+  const renewed = loads.renew()
+  void loads.loadMore() // he comes to the end meanwhile
+  await renewed
+  expect(list.value).toHaveLength(30)
 })
 
 test.each<[string, Partial<FetchedPage<Row>>, number]>([

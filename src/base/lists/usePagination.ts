@@ -105,9 +105,9 @@ export function usePagination<T>(
   }
 
   async function loadMore(): Promise<void> {
-    if (!hasMore.value || loading.value) return
-    isMoreWanted = list.value.length > 0
-    await (state.isFresh ? renew() : load(page.value + 1, true))
+    if (!hasMore.value) return
+    isMoreWanted = list.value.length > 0 // also while a renewal runs, which goes on with it
+    if (!loading.value) await (state.isFresh ? renew() : load(page.value + 1, true))
   }
 
   /** What has left the server's list leaves this one. The pages behind have moved up, so the next one follows the rows held. */

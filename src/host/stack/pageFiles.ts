@@ -42,6 +42,7 @@ async function fetchAhead(records: RouteRecord[]): Promise<void> {
 export async function fetchNextPages(records: RouteRecord[]): Promise<void> {
   await firstPicture()
   await fetchAhead(records.filter(({ early }) => early === 'always'))
+  await import('../dialogs/PlaceChooser.vue').catch(() => {}) // a new address begins on the map
   await new Promise<void>((resolve) => after(3000, resolve))
   if (!savesData()) await fetchAhead(records.filter(({ early }) => early === 'usually'))
 }
