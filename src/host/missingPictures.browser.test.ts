@@ -15,6 +15,11 @@ test.each([
   { name: 'the placeholder', instead: undefined, shown: placeholder },
   { name: 'the picture it names', instead: face, shown: face },
   { name: 'nothing but its ground', instead: 'ground', shown: expect.stringContaining('0 0 2 1') },
+  {
+    name: 'its ground where the other one is missing too',
+    instead: `${missing}2`,
+    shown: expect.stringContaining('0 0 2 1'),
+  },
   { name: 'what its owner does', instead: 'owner', shown: missing },
 ])('a picture that does not load shows $name', async ({ instead, shown }) => {
   const { frame, remove } = drawn(() => h('img', { src: missing, 'data-instead': instead }))

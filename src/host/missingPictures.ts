@@ -6,7 +6,8 @@ const GROUND = 'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" vie
 /**
  * What stands in the place of a picture that doesn't load: the placeholder, or what `data-instead` of the picture says:
  * another address, "ground" for the plain ground behind it, "owner" where its owner sees to it alone. An owner who has
- * answered the failure with another picture or none at all keeps his. Another address is tried again.
+ * answered the failure with another picture or none at all keeps his. Another address is tried again, and where that one
+ * doesn't load either, the ground is left.
  */
 export function replaceMissingPictures(placeholder: string): void {
   const replace = ({ target: picture }: Event) => {
@@ -14,9 +15,9 @@ export function replaceMissingPictures(placeholder: string): void {
     const missing = picture.src
     nextTurn(() => {
       const { instead = placeholder } = picture.dataset
-      const address = instead === 'ground' ? GROUND : instead
-      if (picture.isConnected && picture.src === missing && picture.getAttribute('src') !== address)
-        picture.src = address
+      const shown = picture.getAttribute('src')
+      if (!picture.isConnected || picture.src !== missing || shown === GROUND) return
+      picture.src = instead === 'ground' || shown === instead ? GROUND : instead
     })
   }
   document.addEventListener('error', replace, true) // failures of pictures don't rise, but they can be caught on the way down

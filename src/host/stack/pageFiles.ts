@@ -22,9 +22,10 @@ const contents = new Map<RouteRecord, PageContent>()
 
 export const contentAtHand = (record: RouteRecord): PageContent | undefined => contents.get(record)
 
-/** A page takes some twenty files, and on a bad line one of them gets lost: it is asked for again before anybody hears. */
+/** A page takes some twenty files, and on a bad line some get lost: they are asked for twice more before anybody hears. */
 export async function fetchContent(record: RouteRecord): Promise<PageContent> {
-  const content = await loadContent(record).catch(() => loadContent(record))
+  const load = () => loadContent(record)
+  const content = await load().catch(load).catch(load)
   contents.set(record, content)
   return content
 }
