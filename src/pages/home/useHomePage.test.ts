@@ -24,7 +24,8 @@ test('the position comes last: who has left the page is not asked for it, and "é
     http: {
       async request({ url }) {
         if (url.includes('products/')) await products
-        const data = url.includes('notice/') ? 'Open on Sunday' : [{ id: '1' }]
+        const categories = [{ id: '1', categoryName: 'é¢ç²‰' }]
+        const data = url.includes('notice/') ? 'Open on Sunday' : url.endsWith('/tree') ? { categories } : [{ id: '1' }]
         return { statusCode: isServerUp ? 200 : 500, data: { code: 0, data }, header: {} }
       },
     },
@@ -43,9 +44,10 @@ test('the position comes last: who has left the page is not asked for it, and "é
 
   emit('show')
   await expect.poll(() => isLocating).toBe(true)
+  expect(home.areCategoriesLost.value).toBe(true)
   isServerUp = true
   home.retry()
   await expect
-    .poll(() => [home.recommendFeed.value?.fixedItems.length, home.noticeText.value])
-    .toEqual([1, 'Open on Sunday'])
+    .poll(() => [home.recommendFeed.value?.fixedItems.length, home.noticeText.value, home.areCategoriesLost.value])
+    .toEqual([1, 'Open on Sunday', false])
 })

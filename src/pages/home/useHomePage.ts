@@ -40,6 +40,13 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
   const { refreshNotice, ...notice } = useHomeNotice()
   const { categories, loadCategories } = useCategoryTree()
   const areCategoriesAwaited = ref(true)
+  const areCategoriesLost = ref(false)
+  async function askForCategories(): Promise<boolean> {
+    const isLoaded = await loadCategories()
+    areCategoriesAwaited.value = false
+    areCategoriesLost.value = !isLoaded
+    return isLoaded
+  }
   const address = useHomeAddress({
     onChange: () => void recommend.recommendRefresh(),
     onLatePlace: () => void recommend.recommendRenew(),
@@ -54,8 +61,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
    */
   const loadHomeData = oneAtATime(async () => {
     const products = takeFirstLoad() ?? (mayLeadAway() ? undefined : recommend.recommendRefresh())
-    const isTreeLoaded = firstPicture().then(loadCategories)
-    void isTreeLoaded.then(() => (areCategoriesAwaited.value = false))
+    const isTreeLoaded = firstPicture().then(askForCategories)
     await waitForHomeReady()
     await products
     if (!isPageVisible.value) return // the next show goes on; whoever looks at something else is not asked for a position
@@ -67,7 +73,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
 
   /** What the buyer asks for does not wait for a phone that still looks for its position. */
   function reload(): Promise<unknown> {
-    const asked = Promise.all([recommend.recommendRefresh(), loadCategories(), refreshParts(), refreshNotice()])
+    const asked = Promise.all([recommend.recommendRefresh(), askForCategories(), refreshParts(), refreshNotice()])
     void loadHomeData()
     return asked
   }
@@ -183,6 +189,11 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
     ...notice,
     categories,
     areCategoriesAwaited,
+    areCategoriesLost,
+    retryCategories(): void {
+      areCategoriesAwaited.value = true
+      void askForCategories()
+    },
     ...address,
     ...recommend,
     ...videos,
