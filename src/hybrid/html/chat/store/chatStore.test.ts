@@ -171,6 +171,23 @@ it('keeps what was not sent until the buyer is back, whoever comes in between', 
   expect(all()).toEqual([['answer sent'], '', []])
 })
 
+it.each([
+  [0, ['商品']],
+  [1000, []],
+])(
+  'tells on return what had failed %i ms before: a browser ends the requests of a page that it leaves',
+  async (ms, told) => {
+    await open()
+    await expect(store.sendSelectedCard('product', '8')).rejects.toThrow()
+    await settle(ms)
+    store.unsent.keep()
+    store.dispose()
+    store = newStore()
+    await open()
+    expect(store.unsent.takeLost('1')).toEqual(told)
+  },
+)
+
 it('sends once what two tabs offer again, since one was made from the other', async () => {
   await open()
   platform.isDown = true

@@ -49,7 +49,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   const recovery = createRecovery({ state, failures, manager, outbox, history, list, isCurrent })
   const readMarks = createReadMarks(state, book)
   const contextCards = createContextCards(state, failures)
-  const unsent = createUnsent({ state, manager, outbox, takeUp: sending.takeUp })
+  const unsent = createUnsent({ manager, outbox, sending })
   const openings = newestWins()
 
   const activeConversation = computed(() =>

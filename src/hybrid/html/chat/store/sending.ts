@@ -15,6 +15,8 @@ import { withMember, type ChatState, type KnownConversation } from './state'
 const PATIENCE = 8000
 /** ms: what the gateway takes late stands in its record by then */
 const SECOND_LOOK = 5000
+/** ms within which a buyer has not read of a failure: a browser that leaves a page ends its requests just before */
+const UNREAD = 1000
 
 const newClientMessageId = () => globalThis.crypto?.randomUUID?.() ?? `${now()}-${random()}`
 
@@ -34,6 +36,8 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
   const preparing = new Map<string, Promise<PrepareSendResult>>()
   /** Of each conversation the send that the next one waits for. */
   const turns = new Map<string, Promise<void>>()
+  /** What could not be made just now */
+  let unread: ChatState['uploads'] = []
 
   async function prepare({ id, transportType }: KnownConversation): Promise<PrepareSendResult> {
     const result = await chatAPI.prepareSend(id)
@@ -172,13 +176,18 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     const upload = { conversationId: conversation.id, name }
     const forget = () => void (state.uploads = state.uploads.filter((one) => one !== upload))
     state.uploads = [...state.uploads, upload]
+    const fail = (failure: unknown) => {
+      forget()
+      unread = [...unread, upload]
+      after(UNREAD, () => (unread = unread.filter((one) => one !== upload)))
+      throw failure
+    }
     const send = async () => {
-      await ensureSendReady(conversation)
-      const payload = await make()
+      const payload = await ensureSendReady(conversation).then(make).catch(fail)
       forget()
       await sendPayload(conversation.id, payload)
     }
-    return inTurn(conversation.id, send).finally(forget)
+    return inTurn(conversation.id, send)
   }
 
   /** Shown at once, and sent when its turn comes. */
@@ -190,6 +199,8 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
 
   return {
     ensureSendReady,
+    /** What dies with the page, since it is no message yet. */
+    unmade: (): ChatState['uploads'] => [...state.uploads, ...unread],
     sendMade,
     sendText: (id: string, text: string): Promise<void> => sendInTurn(id, { kind: 'text', text }),
 

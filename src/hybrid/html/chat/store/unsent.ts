@@ -3,7 +3,8 @@ import { tabStorage } from '@/host/frame/kit'
 import { DRAFTS_KEY, UNSENT_KEY, unsentEra } from '@/shared/chat/unsentKeys'
 import type { PelkoManager } from '../gateway/PelkoManager'
 import { toUnsent, type Outbox, type Unsent } from './outbox'
-import { withMember, type ChatState } from './state'
+import type { createSending } from './sending'
+import { withMember } from './state'
 
 /** What the buyer leaves behind in one conversation when the page goes. */
 interface Leftover {
@@ -34,15 +35,13 @@ function write(leftovers: readonly Stored[]): void {
 const readDrafts = (): Record<string, string> => JSON.parse(tabStorage.get(DRAFTS_KEY) ?? '{}')
 
 interface Parts {
-  state: ChatState
   manager: PelkoManager
   outbox: Outbox
-  /** They count as failed when the history doesn't hold them. */
-  takeUp: (conversationId: string, messages: readonly Unsent[]) => void
+  sending: ReturnType<typeof createSending>
 }
 
 /** Keeps in the tab what was not sent, until the buyer is back in its conversation. */
-export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
+export function createUnsent({ manager, outbox, sending }: Parts) {
   const page = String(random())
   const era = unsentEra()
   /** Names of what had no message yet when its page went, by conversation */
@@ -55,7 +54,7 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
 
   function leftoverOf(conversationId: string): Leftover {
     const messages = outbox.of(conversationId).map(toUnsent)
-    const uploads = state.uploads.filter((one) => one.conversationId === conversationId)
+    const uploads = sending.unmade().filter((one) => one.conversationId === conversationId)
     const unmade = [...(lost.get(conversationId) ?? []), ...uploads.map(({ name }) => name)]
     const matched = messages.length ? outbox.matchedIds() : []
     return { buyerId, conversationId, messages, matched, unmade }
@@ -88,7 +87,7 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
     /** The page goes, and may never be back. */
     keep(): void {
       buyerId = manager.userId || buyerId
-      const places = [...outbox.all(), ...state.uploads].map(({ conversationId }) => conversationId)
+      const places = [...outbox.all(), ...sending.unmade()].map(({ conversationId }) => conversationId)
       leave([...new Set([...places, ...lost.keys()])].map(leftoverOf))
     },
     /** The page is back as it was: it still has all in hand. */
@@ -103,7 +102,7 @@ export function createUnsent({ state, manager, outbox, takeUp }: Parts) {
       if (!taken.length) return
       write(stored.filter((one) => !taken.includes(one)))
       taken.forEach(({ matched }) => outbox.noteMatched(matched))
-      takeUp(
+      sending.takeUp(
         conversationId,
         taken.flatMap(({ messages }) => messages),
       )
