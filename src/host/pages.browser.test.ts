@@ -219,7 +219,7 @@ describe('navigation', () => {
 
   it('offers a page again whose file keeps getting lost, and gives its answer to the opener all the same', async () => {
     const lost = new Error('no connection')
-    for (let i = 0; i < 3; i++) fetchFlaky.mockRejectedValueOnce(lost)
+    for (let i = 0; i < 5; i++) fetchFlaky.mockRejectedValueOnce(lost)
     const events = { closed: (name: string) => note(`heard ${name}`) }
     const opening = host.push({ url: '/pages/flaky?n=late', events, duration: 0 })
     expect(await failure(opening)).toBe('navigateTo:fail no connection')

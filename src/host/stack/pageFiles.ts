@@ -22,10 +22,14 @@ const contents = new Map<RouteRecord, PageContent>()
 
 export const contentAtHand = (record: RouteRecord): PageContent | undefined => contents.get(record)
 
-/** A page takes some twenty files, and on a bad line some get lost: they are asked for twice more before anybody hears. */
+/** Each try gets on with what the one before has brought. */
+const TRIES = 5
+
+/** A page takes some twenty files, and on a bad line some get lost: they are asked for again before anybody hears. */
 export async function fetchContent(record: RouteRecord): Promise<PageContent> {
-  const load = () => loadContent(record)
-  const content = await load().catch(load).catch(load)
+  let loading = loadContent(record)
+  for (let tries = 1; tries < TRIES; tries++) loading = loading.catch(() => loadContent(record))
+  const content = await loading
   contents.set(record, content)
   return content
 }

@@ -46,10 +46,10 @@ export function useOrderList() {
         return { label, value, key: orderTabKey(value) }
       })
       if (read.length) tabs.value = read
+      areTabsRead = true
     } catch (failure) {
       log('error', '[OrderList] 获取订单状态 Tabs 失败:', failure)
     }
-    areTabsRead = true
   })
 
   /** Other pages name a status, the server's tabs have codes. */
@@ -146,6 +146,7 @@ export function useOrderList() {
     isRefreshing,
     async onRefresh(): Promise<void> {
       isRefreshing.value = true
+      void loadOrderStatusTabs() // they may not have come with the page
       await orders.refresh(currentTab.value)
       isRefreshing.value = false
     },
