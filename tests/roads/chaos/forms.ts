@@ -1,5 +1,5 @@
 import type { Page } from 'playwright'
-import { getThere, otherHand, type, type Hand } from './hand'
+import { getAllThere, otherHand, type, type Hand } from './hand'
 import { look, saysFailed, tapOn } from './hurriedPhone'
 import { spoil, type Mishap } from './mishaps'
 
@@ -111,14 +111,9 @@ export async function writeForm(first: Hand, form: Form): Promise<string | undef
   spoil(first, form.calls)
   for (const writing of writings) await open(writing)
   const isEnded = ({ isDone, isLeft }: Writing) => isDone || isLeft
-  // by turns, so that what one phone does falls into what the other waits for
-  while (!writings.every(isEnded)) {
-    const writing = luck.pick(writings.filter((one) => !isEnded(one)))
-    if (!writing) break
-    let steps = 1 + luck.upTo(4)
-    const problem = await getThere(writing.hand, () => isEnded(writing) || steps-- <= 0, turnOf(writing), MISHAPS)
-    if (problem) return problem
-  }
+  const players = writings.map((one) => ({ hand: one.hand, isThere: () => isEnded(one), turn: turnOf(one) }))
+  const problem = await getAllThere(players, MISHAPS)
+  if (problem) return problem
 
   const left = contents()
   if (isChange) {

@@ -27,7 +27,8 @@ export async function newHand(day: BadDay): Promise<Hand> {
 }
 
 /** The same buyer with another phone. */
-export async function otherHand(hand: Hand): Promise<Hand> {
+export async function otherHand<T extends Hand>(hand: T): Promise<T> {
+  hand.story.push('another phone')
   const page = await hand.openPhone()
   await showPlace(page)
   await logInOn(page, { id: hand.buyerId, phone: hand.phone, token: hand.token })
@@ -91,7 +92,7 @@ export async function takeStep(hand: Hand, turn: Turn, mishaps?: readonly Mishap
     hand.logins--
     story.push('the login ends')
     sandbox.control('login.expire')
-  } else if (start && /^\/(pages\/(home|user)\/\w+)?$/.test(pathname)) {
+  } else if (start && /^\/(pages\/(home|user)\/\w+)?$/.test(pathname) && !pathname.endsWith(start)) {
     story.push(`begin anew at ${start}`)
     hand.returns++
     hand.typed.clear()
@@ -102,20 +103,34 @@ export async function takeStep(hand: Hand, turn: Turn, mishaps?: readonly Mishap
   } else await turn(pathname, searchParams)
 }
 
-/** Goes on until the goal is reached. */
-export async function getThere(
-  hand: Hand,
-  isThere: () => boolean,
-  turn: Turn,
+export interface Player {
+  hand: Hand
+  isThere: () => boolean
+  turn: Turn
+}
+
+/**
+ * Goes on until each phone is where it should get to. They act by turns, so that what one does falls into what the other
+ * waits for.
+ */
+export async function getAllThere(
+  players: readonly Player[],
   mishaps?: readonly Mishap[],
 ): Promise<string | undefined> {
-  const { page, luck } = hand
-  for (let round = 0; round < 250; round++) {
+  const left = () => players.filter(({ isThere }) => !isThere())
+  let player = players[0]
+  for (let round = 0; player && round < 250 * players.length; round++) {
+    const { page, luck } = player.hand
     await page.waitForTimeout(20 + luck.upTo(40))
     await page.evaluate(slides).catch(() => {})
-    if (isThere()) return undefined
-    await takeStep(hand, turn, mishaps)
+    if (player.isThere() || (players.length > 1 && luck.chance(0.3))) player = luck.pick(left())
+    else await takeStep(player.hand, player.turn, mishaps)
   }
-  const seen = await page.evaluate(() => document.body.innerText.replace(/\s+/g, ' ')).catch(() => '')
+  if (!player) return undefined
+  const seen = await player.hand.page.evaluate(() => document.body.innerText.replace(/\s+/g, ' ')).catch(() => '')
   return `the buyer does not get there. On the screen: ${seen.slice(-400)}`
 }
+
+/** Goes on until the goal is reached. */
+export const getThere = (hand: Hand, isThere: () => boolean, turn: Turn): Promise<string | undefined> =>
+  getAllThere([{ hand, isThere, turn }])

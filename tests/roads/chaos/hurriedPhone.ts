@@ -46,7 +46,7 @@ export function reportNotices() {
 
 /** Says that what was sent has not been done. That something did not load or upload is another matter. */
 export const saysFailed = (text: string): boolean =>
-  /(?<!连接|加载|获取|查询|刷新|解析|上传|试算|位置|定位|登录)失败/.test(text)
+  /(?<!连接|打开|加载|获取|查询|刷新|解析|上传|试算|位置|定位|登录)失败/.test(text)
 
 /** The texts of all buttons that a finger could reach. One that is wanted is tapped, as often as told. */
 function reach({ wanted, taps }: { wanted?: string | RegExp; taps: number }): string[] {

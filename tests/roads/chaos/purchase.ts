@@ -8,6 +8,7 @@ import type { BadDay } from './runChaos'
 /** One buyer who wants one thing, once. */
 export interface Buying extends BadDay {
   buyerId: string
+  token: string
   /** where the purchase begins, and begins anew while there is no order */
   start: string
   /** bought at once, not from the cart */
@@ -61,7 +62,7 @@ export async function newBuying(day: BadDay, wantedWay?: (typeof WAYS)[number]):
     return `pages/payment/index?orderId=${orderId}`
   }
 
-  const buying = { ...day, buyerId, agreed, isBuyNow: false, cartItemIds: [], call, order }
+  const buying = { ...day, buyerId, token, agreed, isBuyNow: false, cartItemIds: [], call, order }
   const way = wantedWay ?? pick(WAYS)
   if (way === 'product') {
     const start = `pages/product/detail?id=${db.names['spu.single']}`

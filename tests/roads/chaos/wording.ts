@@ -1,3 +1,4 @@
+import type { Page } from 'playwright'
 import { type, type Hand } from './hand'
 import { saysFailed } from './hurriedPhone'
 
@@ -10,6 +11,9 @@ interface Wording {
   /** what the server has */
   kept: () => string | undefined
 }
+
+/** The text that each phone has sent last: what it says then is about that one. */
+const lastSent = new WeakMap<Page, string[]>()
 
 /**
  * A text that is sent once and can't be changed then: a review, an application. The server holds what was sent last, or the
@@ -30,7 +34,7 @@ export function wordingOf(hand: Hand, { placeholder, textOf, done, kept }: Wordi
   }
 
   hand.onTold((text, page) => {
-    if (!isOpen || !sent.length || page !== hand.page) return undefined
+    if (!isOpen || page !== hand.page || lastSent.get(page) !== sent) return undefined
     if (saysFailed(text) && kept() === sent[sent.length - 1]) return `"${text}", and the server has "${kept()}"`
     isTold ||= /已提交过.*请核对/.test(text)
     if (!done.test(text)) return undefined
@@ -47,7 +51,10 @@ export function wordingOf(hand: Hand, { placeholder, textOf, done, kept }: Wordi
       await type(hand, placeholder, textOf(version))
     },
     /** The button was tapped. */
-    send: () => void sent.push(textOf(version)),
+    send(): void {
+      sent.push(textOf(version))
+      lastSent.set(hand.page, sent)
+    },
     problem,
   }
 }

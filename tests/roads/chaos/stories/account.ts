@@ -1,12 +1,14 @@
 import { buyer } from '../../../../sandbox/families/login'
 import { db } from '../../../../sandbox/kit'
-import { leaveApp, logInOn, look, tapOn } from '../hurriedPhone'
+import { getAllThere, newHand, otherHand, type Hand, type Player } from '../hand'
+import { look, saysFailed, tapOn } from '../hurriedPhone'
+import { spoil, type Mishap } from '../mishaps'
 import type { BadDay, Story } from '../runChaos'
 
 /**
  * What a buyer does for the account itself, on a phone and a network that do their worst: claiming coupons, mending a
- * refused certification, closing the account. Then the buyer calms down. In the end the app says what the server knows,
- * and nobody was ever told off for doing twice what they had wanted once.
+ * refused certification, closing the account; some have two phones at it. In the end the app says what the server knows,
+ * and nobody with one phone was ever told off for doing twice what they had wanted once.
  */
 
 interface Way {
@@ -17,9 +19,12 @@ interface Way {
   forward: RegExp[]
   /** the server's word */
   isDone: (buyerId: string) => boolean
-  /** what the app says then */
-  said: RegExp
-  fill?: (day: BadDay) => Promise<void>
+  /** stands in the page's address or text then */
+  shown: RegExp
+  /** what the app says of a success, and whether that is true */
+  done: RegExp
+  isTrue?: (buyerId: string) => boolean
+  fill?: (hand: Hand) => Promise<void>
 }
 
 const USER = 'apis/user/buyer'
@@ -35,14 +40,17 @@ const ways: Way[] = [
         ({ couponId, copies }) =>
           db.coupon.held.filter((one) => one.buyerId === buyerId && one.couponId === couponId).length === copies,
       ),
-    said: /共0张/,
+    shown: /共0张/,
+    done: /^领取成功/,
+    isTrue: (buyerId) => db.coupon.held.some((one) => one.buyerId === buyerId),
   },
   {
     start: 'pages/user/certification',
     calls: [`GET ${USER}/certification/get`, `GET ${USER}/tags`, `POST ${USER}/certification/submit`],
     forward: [/^知道了$/, /^重新提交认证$/, /^修改并重新提交$/, /重新加载|重试/],
     isDone: (buyerId) => buyer(buyerId)?.certStatus === 1,
-    said: /预计1-3个工作日完成审核/,
+    shown: /预计1-3个工作日完成审核/,
+    done: /^提交成功/,
   },
   {
     start: 'pages/user/account-cancellation',
@@ -53,7 +61,8 @@ const ways: Way[] = [
     ],
     forward: [/^知道了$/, /^(去|重新)登录$/, /^继续$/, /^确认注销$/, /^获取验证码$/, /^确认注销账户$/, /^重新检查$/],
     isDone: (buyerId) => !buyer(buyerId),
-    said: /手机号登录/,
+    shown: /pages\/login/,
+    done: /^账户已注销/,
     fill: async ({ page }) => {
       const field = page.getByPlaceholder('请输入6位验证码')
       if (await field.isVisible()) await field.fill('123456', { timeout: 500 }).catch(() => {})
@@ -62,67 +71,70 @@ const ways: Way[] = [
 ]
 
 /** A buyer without any past, but for a certification that was refused. */
-async function newAccount({ page, sandbox }: BadDay): Promise<string> {
-  const { buyerId, phone, token } = sandbox.control('buyer.create') as { buyerId: string; phone: string; token: string }
+async function newAccount(day: BadDay): Promise<Hand> {
+  const hand = await newHand(day)
   const refused = db.certification.applications.get(db.names.peer ?? '')
-  const account = buyer(buyerId)
+  const account = buyer(hand.buyerId)
   if (!refused || !account) throw new Error('nobody was refused')
-  db.certification.applications.set(buyerId, { ...refused, status: 2 })
+  db.certification.applications.set(hand.buyerId, { ...refused, status: 2 })
   account.certStatus = 3
-  await logInOn(page, { id: buyerId, phone, token })
-  return buyerId
+  return hand
 }
 
-const textOf = ({ page }: BadDay) => page.evaluate(() => document.body.innerText).catch(() => '')
+const MISHAPS: Mishap[] = [
+  'leave the app',
+  'leave the app',
+  'log out',
+  'clear the cache',
+  'the storage is full',
+  'the phone corrects its clock',
+]
 
-const story: Story = async (day) => {
-  const { page, url, sandbox, luck, story } = day
+function newPlayer(hand: Hand, way: Way, isAlone: boolean): Player {
+  const { page, url, buyerId, story, luck } = hand
   const { chance, pick, upTo } = luck
-  const way = pick(ways) ?? ways[0]
-  if (!way) return 'no way'
-  const buyerId = await newAccount(day)
-  for (const match of way.calls) {
-    for (let i = 0; i < 2; i++) {
-      if (chance(0.4)) continue
-      const as = pick(['slow', 'late', 'lost', 'drop', '502'])
-      sandbox.control('net.fail', { match, as, times: 1, ms: 10 + upTo(150) })
-      story.push(`answer ${as}: ${match}`)
-    }
-  }
-  const start = async () => {
-    story.push(`start at ${way.start}`)
-    await page.goto(url + way.start).catch(() => page.goto(url + way.start))
-  }
-  await start()
-
+  let text = ''
   let idle = 0
-  for (let step = 0; step < 200; step++) {
-    const isCalm = step > 30
-    await page.waitForTimeout(isCalm ? 40 : 20 + upTo(60))
-    const text = await textOf(day)
-    const scolding = /请勿重复|已领完/.exec(text)?.[0]
-    if (scolding) return `the buyer reads "${scolding}"`
-    if (way.isDone(buyerId) && way.said.test(text)) return undefined
-    if (!isCalm && chance(0.1)) await leaveApp(page, upTo(60))
-    else if (!isCalm && chance(0.04)) await start()
-    else {
-      await way.fill?.(day)
+  return {
+    hand,
+    isThere: () => way.isDone(buyerId) && way.shown.test(page.url() + text),
+    async turn() {
+      text = await page.evaluate(() => document.body.innerText).catch(() => '')
+      const scolding = /请勿重复|已领完/.exec(text)?.[0]
+      if (scolding && isAlone) throw new Error(`the buyer reads "${scolding}"`)
+      await way.fill?.(hand)
       const buttons = await look(page)
       const found = way.forward.flatMap((form) => buttons.find((one) => form.test(one)) ?? [])
       const next = chance(0.7) ? found[0] : pick(found)
-      const taps = isCalm ? 1 : 1 + upTo(2)
+      idle = next ? 0 : idle + 1
       if (next) {
+        const taps = 1 + upTo(2)
         story.push(`tap ${next}${taps > 1 ? ` × ${taps}` : ''}`)
         await tapOn(page, next, taps)
-      }
-      idle = next ? 0 : idle + 1
-      if (idle > 30) {
-        await start() // as a buyer would who sees nothing to tap
+      } else if (idle > 30 || chance(0.02)) {
         idle = 0
+        story.push(`start at ${way.start}`)
+        await page.goto(url + way.start).catch(() => {}) // as a buyer would who sees nothing to tap
       }
-    }
+    },
   }
-  story.push(`last seen: ${(await textOf(day)).replace(/\s+/g, ' ').slice(0, 300)}`)
-  return `the buyer does not get there; done on the server: ${way.isDone(buyerId)}`
+}
+
+const story: Story = async (day) => {
+  const { url, luck } = day
+  const way = luck.pick(ways) ?? ways[0]
+  if (!way) return 'no way'
+  const hand = await newAccount(day)
+  hand.start = way.start
+  const hands = luck.chance(0.4) ? [hand, await otherHand(hand)] : [hand]
+  const { isDone, isTrue = isDone } = way
+  day.onTold((text) => {
+    if (way.done.test(text) && !isTrue(hand.buyerId)) return `"${text}", and the server has not done it`
+    return saysFailed(text) && isDone(hand.buyerId) ? `"${text}", and the server has done it` : undefined
+  })
+  for (const { page } of hands) await page.goto(url + way.start)
+  spoil(day, way.calls)
+  const players = hands.map((one) => newPlayer(one, way, hands.length === 1))
+  return getAllThere(players, MISHAPS)
 }
 export default story

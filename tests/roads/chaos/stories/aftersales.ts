@@ -5,7 +5,7 @@ import { parts, pay, place, step, type Part } from '../../../../sandbox/families
 import { db, named } from '../../../../sandbox/kit'
 import { price } from '../../../../sandbox/order/price'
 import type { Dice } from '../dice'
-import { leaveApp, logInAgain, logInOn, look, tapOn } from '../hurriedPhone'
+import { leaveApp, logInAgain, logInOn, look, saysFailed, tapOn } from '../hurriedPhone'
 import { befall, spoil } from '../mishaps'
 import type { BadDay, Story } from '../runChaos'
 
@@ -119,11 +119,19 @@ function problemOf({ sent, isTold }: Wish, field: Field, kept = ''): string | un
   return mayStand.includes(kept) ? undefined : `the server has "${kept}", sent were: ${sent[field].join(', ')}`
 }
 
+/** Whether the case has what a text of the app is about, as it was sent last. */
+function isAsSent({ sent }: Wish, { reasonDesc, returnInfo, status }: Aftersale, text: string): boolean {
+  if (text.startsWith('申请平台介入')) return status === 2
+  if (text.startsWith('提交退货信息')) return returnInfo?.trackingNo === sent.number.at(-1)
+  return text.startsWith('提交售后申请') && reasonDesc === sent.words.at(-1)
+}
+
 /** What the app says is held against the case. */
 function listen(wish: Wish): void {
   wish.onTold((text) => {
     wish.isTold ||= /已提交过.*请核对/.test(text)
     const [made] = casesOf(wish)
+    if (made && saysFailed(text) && isAsSent(wish, made, text)) return `"${text}", and the server has it`
     if (text.startsWith('申请成功')) return problemOf(wish, 'words', made?.reasonDesc)
     return text.startsWith('退货信息已提交') ? problemOf(wish, 'number', made?.returnInfo?.trackingNo) : undefined
   })

@@ -4,15 +4,15 @@ import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
 import { toCents } from '../../../../sandbox/money'
 import type { Dice } from '../dice'
-import { leaveApp, logInAgain, look, outsideApp, setAway, tapOn } from '../hurriedPhone'
+import { leaveApp, logInAgain, logInOn, look, outsideApp, saysFailed, setAway, tapOn } from '../hurriedPhone'
 import { befall, emptyStorage, spoil, type Mishap } from '../mishaps'
 import { cashierOf, isPaid, judge, newBuying, type Buying } from '../purchase'
 import type { Story } from '../runChaos'
 
 /**
  * Buyers who want one thing once, on a phone and a network that do their worst: answers come late or never, taps are
- * doubled, prices change, the login ends, the app is left, ended, started again and opened in a second tab at any
- * moment. Then they calm down and finish, through what is left of the mishaps. Whatever happened, `judge` says what must
+ * doubled, prices change, the login ends, the app is left, ended, started again, opened in a second tab and on another
+ * phone at any moment. Then they calm down and finish, through what is left of the mishaps. Whatever happened, `judge` says what must
  * be true.
  */
 
@@ -51,6 +51,19 @@ async function changeTab(buying: Buying, path: string): Promise<void> {
   await buying.page.bringToFront()
   await setAway(buying.page, false)
   if (!other) await restart(buying, path)
+}
+
+/** The buyer goes on with his other phone, from what he finds there, and leaves this one as it stands. */
+async function changePhone(buying: Buying, other?: Page): Promise<Page> {
+  const { page: left, buyerId, token, story } = buying
+  story.push(other ? 'back to the first phone' : 'another phone')
+  await left.waitForTimeout(200) // what is on its way has arrived
+  await setAway(left, true)
+  buying.page = other ?? (await buying.openPhone())
+  if (!other) await logInOn(buying.page, { id: buyerId, phone: buyer(buyerId)?.phone ?? '', token })
+  await setAway(buying.page, false)
+  await restart(buying, cashierOf(buying) || (partsOf(buyerId).length ? 'pages/order/list' : buying.start))
+  return left
 }
 
 /** What lies over everything else, a login page too. */
@@ -122,6 +135,7 @@ async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<str
   let isLoginEnded = false
   /** What the phone had no room for is forgotten with the app: then the buyer keeps it open. */
   let isFull = false
+  let otherPhone: Page | undefined
   for (let step = 0; step < 24; step++) {
     const { page } = buying
     const anywhere = () => pick(['', isOrdered ? '' : buying.start, cashierOf(buying)]) ?? ''
@@ -149,6 +163,8 @@ async function muddle(buying: Buying, { chance, pick, upTo }: Dice): Promise<str
       await restart(buying, anywhere())
     } else if (!isFull && chance(0.05)) {
       await changeTab(buying, anywhere())
+    } else if (!isFull && chance(0.04)) {
+      otherPhone = await changePhone(buying, otherPhone)
     } else if (!isLoginEnded && chance(0.03)) {
       isLoginEnded = true
       story.push('the login ends')
@@ -228,8 +244,18 @@ async function findOrder(buying: Buying): Promise<string | undefined> {
   return 'the buyer does not find the paid order'
 }
 
+/** What the app says of the order is held against the server's. */
+function listen(buying: Buying): void {
+  buying.onTold((text) => {
+    const isThere = partsOf(buying.buyerId).length > 0
+    if (text.startsWith('下单成功') && !isThere) return `"${text}", and there is no order`
+    return text.includes('订单') && saysFailed(text) && isThere ? `"${text}", and there is an order` : undefined
+  })
+}
+
 const story: Story = async (day) => {
   const buying = await newBuying(day)
+  listen(buying)
   spoil(buying, CALLS)
   await restart(buying, buying.start)
   return (await muddle(buying, day.luck)) ?? (await finish(buying)) ?? judge(buying) ?? (await findOrder(buying))

@@ -3,8 +3,8 @@ import { db, newId, time } from '../../../../sandbox/kit'
 import { addBook, addMember, type Book } from '../../../../sandbox/ledger/books'
 import type { Buyer } from '../../phone'
 import type { Dice } from '../dice'
-import { leaveApp, logInAgain, logInOn, look, tapOn } from '../hurriedPhone'
-import { spoil } from '../mishaps'
+import { leaveApp, logInAgain, logInOn, look, saysFailed, tapOn } from '../hurriedPhone'
+import { befall, spoil } from '../mishaps'
 import type { BadDay, Story } from '../runChaos'
 
 /**
@@ -47,6 +47,8 @@ interface Partner {
   replaced: number[]
   /** what the last bill was saved with; the list may still show what it was before */
   saved?: number
+  /** the last bill that he has deleted */
+  deleted?: number
 }
 interface Bookkeeping extends BadDay {
   book: Book
@@ -142,6 +144,10 @@ async function openBook(day: BadDay): Promise<Bookkeeping> {
   return { ...day, book, wanted, places: new Map(), doubtful: new Set(), partners, newAmount: () => ++last }
 }
 
+const billsOf = (id: string) => db.ledger.bills.filter((bill) => bill.bookId === id)
+const allBills = ({ book, partners }: Bookkeeping) =>
+  [book, ...partners.map(({ own }) => own)].flatMap(({ id }) => billsOf(id))
+
 // --- what a hand does
 
 const textOf = (page: Page) => page.evaluate(() => document.body.innerText).catch(() => '')
@@ -174,11 +180,18 @@ async function logsIn({ page, phone }: Partner, buttons: string[], say = (_: str
 async function decide(keeping: Bookkeeping, partner: Partner): Promise<void> {
   const { page, entry = 0, replaced } = partner
   await page.waitForTimeout(200) // what is on its way has arrived
-  const isThere = db.ledger.bills.some(({ amount }) => [entry, ...replaced].includes(amount / 100))
+  const isThere = allBills(keeping).some(({ amount }) => [entry, ...replaced].includes(amount / 100))
   await tapOn(page, isThere ? '暂不提交' : '继续提交', 1)
   if (!isThere) return
   await page.waitForTimeout(60)
   await giveUp(keeping, partner)
+}
+
+/** By hand, and what was typed goes with the login. He goes on in the ledger. */
+async function logOut(keeping: Bookkeeping, partner: Partner): Promise<void> {
+  if (partner.page.url().includes('assistant/record')) await giveUp(keeping, partner)
+  keeping.story.push(partner.name)
+  await befall({ ...keeping, page: partner.page }, 'log out')
 }
 
 /** One thing that a partner does, as far as the page is ready for it. */
@@ -189,6 +202,8 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
   const say = (text: string) => story.push(`${name}: ${text}`)
 
   if (await logsIn(partner, buttons, say)) return
+  if (!page.url().includes('pages/assistant')) return void (await page.goto(`${keeping.url}pages/assistant/index`))
+  if (chance(0.02)) return logOut(keeping, partner)
   if (buttons.includes('继续提交')) return decide(keeping, partner)
   if (buttons.includes('取消')) return void (await tapOn(page, '取消', 1)) // a question that came late
   if (page.url().includes('assistant/book-list')) {
@@ -300,6 +315,7 @@ async function deleteBill({ wanted, doubtful, story }: Bookkeeping, partner: Par
   const amount = await touchOwnBill(partner, '.delete')
   if (!amount) return
   story.push(`${name}: deletes ${amount}`)
+  partner.deleted = amount
   for (const one of [amount, partner.saved ?? amount]) {
     wanted.delete(one)
     doubtful.add(one)
@@ -328,8 +344,6 @@ async function pull(page: Page): Promise<void> {
 }
 
 // --- what must be true
-
-const billsOf = (id: string) => db.ledger.bills.filter((bill) => bill.bookId === id)
 
 function serverSums({ id }: Book, month: string) {
   const bills = billsOf(id).filter((bill) => bill.billDate.startsWith(month))
@@ -381,7 +395,7 @@ async function settle(keeping: Bookkeeping, luck: Dice): Promise<string | undefi
         await page.waitForTimeout(60)
         continue
       }
-      const isEntering = /assistant\/(record|book-list)/.test(page.url())
+      const isEntering = !page.url().includes('assistant/index')
       if (!isEntering && !buttons.includes('取消')) break
       if (tries > 80) return `${name} can't finish a bill: ${buttons.join(' | ')}`
       const isReady = partner.entry !== undefined && (await shownAmount(page)) === partner.entry
@@ -396,8 +410,9 @@ async function settle(keeping: Bookkeeping, luck: Dice): Promise<string | undefi
   return undefined
 }
 
-async function compare({ partners, book, wanted, places, doubtful }: Bookkeeping): Promise<string | undefined> {
-  const bills = [book, ...partners.map(({ own }) => own)].flatMap(({ id }) => billsOf(id))
+async function compare(keeping: Bookkeeping): Promise<string | undefined> {
+  const { partners, book, wanted, places, doubtful } = keeping
+  const bills = allBills(keeping)
   const amounts = bills.map(({ amount }) => amount / 100).sort((a, b) => a - b)
   const asked = [...wanted, ...amounts.filter((one, i) => doubtful.has(one) && amounts.indexOf(one) === i)]
   asked.sort((a, b) => a - b)
@@ -428,8 +443,20 @@ async function compare({ partners, book, wanted, places, doubtful }: Bookkeeping
   return undefined
 }
 
+/** No bill that stands in the books as it was typed is called not saved, and none that is gone not deleted. */
+function listen(keeping: Bookkeeping): void {
+  keeping.onTold((text, page) => {
+    const partner = keeping.partners.find((one) => one.page === page)
+    if (!partner || !saysFailed(text)) return undefined
+    const isThere = (wanted?: number) => allBills(keeping).some(({ amount }) => amount / 100 === wanted)
+    const isWrong = text.startsWith('删除') ? !isThere(partner.deleted) : isThere(partner.entry)
+    return isWrong ? `${partner.name} reads "${text}", and the server has done it` : undefined
+  })
+}
+
 const story: Story = async (day) => {
   const keeping = await openBook(day)
+  listen(keeping)
   const { luck, sandbox } = day
   spoil(day, CALLS)
   for (let step = 0; step < 40; step++) {

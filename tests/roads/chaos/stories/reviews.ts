@@ -1,13 +1,13 @@
 import { db } from '../../../../sandbox/kit'
-import { getThere, inSight, tapFirst } from '../hand'
+import { getAllThere, inSight, otherHand, tapFirst, type Player } from '../hand'
 import { spoil } from '../mishaps'
-import { newReceiver } from '../receiver'
+import { newReceiver, type Receiver } from '../receiver'
 import type { Story } from '../runChaos'
 import { wordingOf } from '../wording'
 
 /**
- * Three things of one order are reviewed one after the other, the first with a picture, and one of them once more. In the
- * end each has one review that says what was sent last.
+ * Three things of one order are reviewed one after the other, the first with a picture, and one of them once more; two
+ * phones of the bakery may be at it. In the end each has one review that says what one of them has sent last.
  */
 
 const R = 'apis/order/buyer/reviews'
@@ -27,59 +27,60 @@ const picture = Buffer.from(
 
 const soon = { timeout: 500 }
 
-const story: Story = async (day) => {
-  const receiver = await newReceiver(day, 3)
-  const { page, url, buyerId, part, typed } = receiver
-  const reviews = () => db.review.reviews.filter((one) => one.buyerId === buyerId)
-  const again = () => reviews().filter((one) => one.additionalTime)
-  const isThere = () => reviews().length >= 3 && again().length >= 1 && page.url().includes('select-product')
+const reviewsOf = ({ buyerId }: Receiver) => db.review.reviews.filter((one) => one.buyerId === buyerId)
+const reviewOf = (receiver: Receiver, itemId: string) =>
+  reviewsOf(receiver).find(({ orderItemId }) => orderItemId === itemId)
+
+/** One phone; what its buyer writes goes by the things that were bought. */
+function newReviewer(receiver: Receiver, phone: string) {
+  const { page, part, typed } = receiver
+  const firstId = part.items[0]?.id
+  const isThere = () =>
+    reviewsOf(receiver).length >= 3 &&
+    reviewsOf(receiver).some((one) => one.additionalTime) &&
+    page.url().includes('select-product')
 
   page.on('filechooser', (chooser) => {
     void chooser.setFiles({ name: 'bread.png', mimeType: 'image/png', buffer: picture }).catch(() => {})
   })
-  receiver.start = `pages/review/select-product?orderId=${part.orderId}&subOrderId=${part.id}`
-  await page.goto(url + receiver.start)
-  spoil(receiver, CALLS)
-
-  const reviewOf = (itemId: string) => reviews().find(({ orderItemId }) => orderItemId === itemId)
   const words = new Map(
     part.items.map(({ id }) => {
       const wording = wordingOf(receiver, {
         placeholder: '请输入不少于10个字的描述',
-        textOf: (version) => `面包香软，包装完好，编号${id.slice(-6)}-${version}`,
+        textOf: (version) => `面包香软，包装完好，编号${id.slice(-6)}-${phone}${version}`,
         done: /^评价成功/,
-        kept: () => reviewOf(id)?.content,
+        kept: () => reviewOf(receiver, id)?.content,
       })
       return [id, wording]
     }),
   )
-  const later = wordingOf(receiver, {
-    placeholder: '补充你的评价内容（不少于10个字）',
-    textOf: (version) => `又用了${version + 1}周，还是很满意。`,
-    done: /^追评成功/,
-    kept: () => again()[0]?.additionalContent,
-  })
+  const later = new Map(
+    part.items.map(({ id }) => {
+      const wording = wordingOf(receiver, {
+        placeholder: '补充你的评价内容（不少于10个字）',
+        textOf: (version) => `${phone}：又用了${version + 1}周，还是很满意。`,
+        done: /^追评成功/,
+        kept: () => reviewOf(receiver, id)?.additionalContent,
+      })
+      return [id, wording]
+    }),
+  )
   let hasPicture = false
 
-  const problem = await getThere(receiver, isThere, async (path, query) => {
+  const turn: Player['turn'] = async (path, query) => {
     if (path.endsWith('/select-product')) {
       typed.clear() // each form is another one
       hasPicture = false
       return tapFirst(receiver, [/^评价$/, /^追评$/])
     }
-    if (path.endsWith('/additional')) {
-      await later.write()
-      if (await tapFirst(receiver, [/^提交追评$/])) later.send()
-      return undefined
-    }
     const itemId = query.get('orderItemId') ?? ''
-    const wording = words.get(itemId)
+    const wording = (path.endsWith('/additional') ? later : words).get(itemId)
     if (!wording) return undefined
     await wording.write()
     const publish = async () => {
-      if (await tapFirst(receiver, [/^发布$/])) wording.send()
+      if (await tapFirst(receiver, [/^发布$/, /^提交追评$/])) wording.send()
     }
-    if (itemId !== part.items[0]?.id) return publish()
+    if (path.endsWith('/additional') || itemId !== firstId) return publish()
     const grid = inSight(page).locator('.picture-grid')
     const pictures = await grid
       .evaluate((found) => found.querySelectorAll('img').length, undefined, soon)
@@ -88,16 +89,30 @@ const story: Story = async (day) => {
     if (hasPicture && !pictures) throw new Error('the picture is lost')
     hasPicture = pictures > 0
     return hasPicture ? publish() : tapFirst(receiver, [/^添加图/])
-  })
+  }
+  return { hand: receiver, isThere, turn, words, later }
+}
+
+const story: Story = async (day) => {
+  const receiver = await newReceiver(day, 3)
+  const { url, part, luck } = receiver
+  receiver.start = `pages/review/select-product?orderId=${part.orderId}&subOrderId=${part.id}`
+  const reviewers = [newReviewer(receiver, '甲')]
+  if (luck.chance(0.4)) reviewers.push(newReviewer(await otherHand(receiver), '乙'))
+  for (const { hand } of reviewers) await hand.page.goto(url + receiver.start)
+  spoil(receiver, CALLS)
+  const problem = await getAllThere(reviewers)
   if (problem) return problem
 
   for (const { id, spuName } of part.items) {
-    const written = reviews().filter((one) => one.orderItemId === id)
+    const written = reviewsOf(receiver).filter((one) => one.orderItemId === id)
     if (written.length !== 1) return `${written.length} reviews of ${spuName}`
-    const wrong = words.get(id)?.problem()
-    if (wrong) return wrong
+    const kinds = written[0]?.additionalTime ? (['words', 'later'] as const) : (['words'] as const)
+    for (const kind of kinds) {
+      const problems = reviewers.map((one) => one[kind].get(id)?.problem())
+      if (problems.every(Boolean)) return problems[0]
+    }
   }
-  if (!reviewOf(part.items[0]?.id ?? '')?.images.length) return 'the picture is missing'
-  return later.problem()
+  return reviewOf(receiver, part.items[0]?.id ?? '')?.images.length ? undefined : 'the picture is missing'
 }
 export default story
