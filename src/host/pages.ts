@@ -44,6 +44,7 @@ export const asideTeller = seam('pages.asideTeller', () => {
   const page = ownPage()
   return () => page?.isAside === true
 })
+export const isSetAside = seam('pages.isSetAside', navigation.isSetAside)
 export const closePagesAside = seam('pages.closePagesAside', navigation.closePagesAside)
 
 /** Bottom to top. */

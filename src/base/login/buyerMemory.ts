@@ -9,9 +9,9 @@ const forgetters = {
 
 /**
  * For modules that hold something of the buyer in memory: what they pass runs when the login ends or gives way to
- * another buyer's, and when the buyer clears the app's cache.
+ * another buyer's, and when the buyer clears the app's cache: there is no reason then.
  */
-export function forgetWithBuyer(forget: () => void): void {
+export function forgetWithBuyer(forget: (reason?: SessionProblem) => void): void {
   forgetters.always.push(forget)
 }
 
@@ -29,14 +29,14 @@ export function forgetForNextBuyer(forget: () => void): void {
 }
 
 /** For a cleared cache: the login stays. */
-export function forgetBuyerMemory(): void {
-  for (const forget of forgetters.always) callSafely(forget)
+export function forgetBuyerMemory(reason?: SessionProblem): void {
+  for (const forget of forgetters.always) callSafely(() => forget(reason))
 }
 
 /** For the end of a login, and for the change to another buyer's. */
 export function forgetLoginMemory(reason?: SessionProblem): void {
   for (const forget of forgetters.withLogin) callSafely(() => forget(reason))
-  forgetBuyerMemory()
+  forgetBuyerMemory(reason)
   if (!reason || reason === 'logout' || !isBuyerAwaited()) forgetLastBuyer()
 }
 

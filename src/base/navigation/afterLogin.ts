@@ -2,7 +2,7 @@ import { HOME_PAGE, isLoginPage, isPublicPage, isReturnTarget, pageUrlOf, toPage
 import { writeStorage } from '@/base/storage'
 import { LAST_TAB_BAR_PATH_KEY } from '@/base/storageKeys'
 import { log } from '@/host/log'
-import { back, pages, replace } from '@/host/pages'
+import { back, isSetAside, pages, replace } from '@/host/pages'
 import { relaunchPage } from './router'
 import { isTabPage } from './tabPages'
 
@@ -28,7 +28,8 @@ export async function navigateAfterLogin(target: string, { isOtherBuyer = false 
   if (isTabPage(url)) {
     writeStorage(LAST_TAB_BAR_PATH_KEY, toPagePath(url))
     const below = pages()[belowLoginPages()]
-    if (isOtherBuyer || !below || pageUrlOf(below) !== url) return relaunchPage(url)
+    const isThere = isSetAside(url) || (below && pageUrlOf(below) === url)
+    if (isOtherBuyer || !isThere) return relaunchPage(url)
   }
   if (returning) return
   returning = true

@@ -3,7 +3,7 @@ import { after, nextPicture, nextTurn } from '../clock'
 import { hostError } from '../error'
 import { reportFirstPicture } from '../firstPicture'
 import { log } from '../log'
-import { readAddress, writeAddress } from './address'
+import { readAddress, writeAddress, type PageAddress } from './address'
 import { createChannel, type ChannelEvents, type EventChannel } from './channel'
 import { addressInBar, currentKey, entryBelow, followStack, layGround, nameDocument } from './history'
 import { intercept } from './interceptors'
@@ -224,10 +224,15 @@ export interface ReplaceOptions {
   setsAside?: boolean
 }
 
+const isAt = (page: Page, { route, query }: PageAddress): boolean =>
+  writeAddress(route, query) === writeAddress(page.route, page.query)
+
+/** Whether a page with this address waits behind another one. */
+export const isSetAside = (url: string): boolean => stack.some(({ aside }) => aside && isAt(aside, readAddress(url)))
+
 export async function replace({ url, setsAside }: ReplaceOptions): Promise<NavResult> {
   const aside = topPage()?.aside
-  const { route, query } = readAddress(url)
-  if (aside && writeAddress(route, query) === writeAddress(aside.route, aside.query)) {
+  if (aside && isAt(aside, readAddress(url))) {
     const succeed = intercept('replace', { url })
     if (!succeed) return { opened: false }
     dropAwaited()

@@ -5,7 +5,7 @@ import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
-import { onPageShow } from '@/host/pages'
+import { onPageShow, placeHolder } from '@/host/pages'
 import { pickDate } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { useTabBarBack } from '@/shared/tabBar/useTabBarBack'
@@ -37,6 +37,7 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(LEDGER_HOME)
   const gate = createPageRefreshGate(LEDGER_HOME, USER_REFRESH_INTERVAL)
   const pinned = usePinnedTabs()
+  const holdPlace = placeHolder()
 
   const swipeBack = () => void (showBack.value && handleTabBarBack())
 
@@ -71,6 +72,7 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
     try {
       await load()
       if (ledger.isOverviewStale.value) throw new Error('部分数据未加载')
+      holdPlace()
     } catch (failure) {
       bookFailure.value = failure
       invalidatePageRefresh(LEDGER_HOME)

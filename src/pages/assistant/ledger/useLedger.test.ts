@@ -228,16 +228,17 @@ test('nothing of one buyer reaches the next', async () => {
 })
 
 test.each([
-  ['his own', '7', 'server-expired', '2'],
-  ["another buyer's", '8', 'server-expired', '1'],
-  ['his own, after a logout', '7', 'logout', '1'],
-] as const)('after %s new login the ledger goes on with its book', async (_, userId, reason, book) => {
+  ['his own', '7', 'server-expired', '2', true],
+  ["another buyer's", '8', 'server-expired', '1', false],
+  ['his own, after a logout', '7', 'logout', '1', false],
+] as const)('after %s new login the ledger goes on with its book and month', async (_, userId, reason, book, isHis) => {
   const ledger = await openLedger()
   await ledger.selectBook(team)
+  await ledger.setMonth(2020, 3)
   clearSession(reason)
   useUserStore().setSession({ token: 'c.d', expiresAt: null, userInfo: { userId, userType: 1, username: '' } })
   await ledger.initialize()
-  expect(ledger.currentBook.value?.id).toBe(book)
+  expect([ledger.currentBook.value?.id, ledger.month.value.year === 2020]).toEqual([book, isHis])
 })
 
 test('a second save is told that nothing was sent', async () => {

@@ -1,6 +1,6 @@
 import { computed, effectScope, ref } from 'vue'
 import { helpful, oneAtATime } from '@/base/lateAnswers'
-import { forgetWithBuyer } from '@/base/login/buyerMemory'
+import { forgetForNextBuyer, forgetWithBuyer } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { log } from '@/host/log'
@@ -113,6 +113,12 @@ export function useLedger() {
       await loadAll()
     },
 
+    /** Nothing that runs counts any more; what is there waits for the same buyer. */
+    endLogin(): void {
+      session.end()
+      opening = undefined
+      for (const part of [books, team, month, entries]) part.stop()
+    },
     reset(): void {
       session.end()
       opening = undefined
@@ -133,7 +139,9 @@ export function getLedger(): Ledger {
 
 export const resetLedger = (): void => ledger?.reset()
 
-forgetWithBuyer(() => {
-  resetLedger()
+forgetForNextBuyer(resetLedger)
+forgetWithBuyer((reason) => {
+  if (reason) ledger?.endLogin()
+  else resetLedger() // with a cleared cache
   invalidatePageRefresh(LEDGER_HOME)
 })

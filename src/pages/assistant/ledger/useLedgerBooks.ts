@@ -109,9 +109,13 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
     return currentBook.value && !force ? currentBook.value : runEnsure()
   }
 
-  function reset(): void {
+  function stop(): void {
     list.cancel()
     runEnsure = ensure()
+  }
+
+  function reset(): void {
+    stop()
     listedIds.clear()
     books.value = []
     currentBook.value = undefined
@@ -131,6 +135,7 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
     addBook,
     dropBook,
     rereadBook,
+    stop,
     reset,
   }
 }

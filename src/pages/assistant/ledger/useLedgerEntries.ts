@@ -112,6 +112,7 @@ export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: Ledge
   }
 
   return {
+    stop: reset,
     categories,
     loadCategories,
     forgetCategories,

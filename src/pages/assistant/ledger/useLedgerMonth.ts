@@ -297,8 +297,12 @@ export function useLedgerMonth(
     pendingGroups.value = pendingGroups.value.filter((group) => group.type !== type)
   }
 
-  function reset(): void {
+  function stop(): void {
     for (const loads of [overview, billLoads, groupedLoads, statistics]) loads.cancel()
+  }
+
+  function reset(): void {
+    stop()
     for (const held of [summary, budget, bills, grouped, ranking, latestDays, categoryFilter]) held.forget()
     isListOpen = false
     chosenMonth.value = undefined
@@ -359,6 +363,7 @@ export function useLedgerMonth(
     dropFilterCategories,
     setBillSearchKeyword,
     setMonth,
+    stop,
     reset,
   }
 }

@@ -108,9 +108,13 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
     changeMembers((rows) => rows.map((one) => (one.userId === row.userId ? row : one)))
   const dropMember = (userId: string) => changeMembers((rows) => rows.filter((one) => one.userId !== userId))
 
-  function reset(): void {
+  function stop(): void {
     contextLoads.cancel()
     optionLoads.cancel()
+  }
+
+  function reset(): void {
+    stop()
     for (const held of [members, grants, options]) held.forget()
   }
 
@@ -130,6 +134,7 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
     loadPermissionOptions,
     keepMember,
     dropMember,
+    stop,
     reset,
   }
 }
