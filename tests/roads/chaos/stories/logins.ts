@@ -59,6 +59,8 @@ interface Step {
   arrives: Deed
   /** what he does from the public page when it is not the same once more */
   later?: Deed
+  /** that another buyer finds the same page empty */
+  next?: Deed
 }
 
 function expectThat(isTrue: unknown, problem: string): void {
@@ -326,6 +328,13 @@ const steps: Record<string, Step> = {
         db.ledger.bills.filter(({ amount, bookId }) => amount === 1250 && bookId === named('book.admin'))
       await until('the bill', async () => noted().length === 1)
     },
+    next: async ({ tap, see, page }) => {
+      await tap(/^经营记账$/)
+      await tap(/^记一笔$/)
+      await see(/当前记入我的个人账本[^]*设置/)
+      const text = await inSight(page).innerText()
+      expectThat(!/12\.5|幸福烘焙店/.test(text), `the next buyer reads ${text}`)
+    },
   },
   'a message': {
     way: openChat,
@@ -334,6 +343,11 @@ const steps: Record<string, Step> = {
     waits: true,
     go: () => {}, // the chat hears of it itself
     arrives: isSaid,
+    next: async (walk) => {
+      await walk.tap(/^我的$/)
+      await openChat(walk)
+      expectThat((await message(walk).inputValue()) === '', 'the next buyer finds the half-written text')
+    },
   },
   'a product that the chat has led to': {
     atProduct: true,
@@ -401,8 +415,9 @@ const story: Story = async (day) => {
   await step.choose?.(walk)
   told.length = 0
   await cell.end(day)
-  await step.go(walk)
-  await until('the login prompt', async () => (await look(page)).some((one) => PROMPT.test(one)))
+  const isAsked = async () => (await look(page)).some((one) => PROMPT.test(one))
+  if (!(await isAsked())) await step.go(walk) // an earlier request may have found it ended
+  await until('the login prompt', isAsked)
   await page.waitForTimeout(100) // for whatever else may be said
   expectThat(told.length === 1, `the buyer reads ${told.join(' / ')}`)
   if (cell.by === 'the clock') await turnClock(day, -LONGER_THAN_A_LOGIN)
@@ -425,6 +440,7 @@ const story: Story = async (day) => {
     expectThat(!kept, `the next buyer's phone holds ${kept}`)
     await tap(/购物车$/)
     await see(/辛苦忙碌一天/)
+    await step.next?.(walk)
   } else {
     await tap(/^暂不$/)
     await until('a page for everybody', async () => /pages\/(home|user|product)\//.test(page.url()))
