@@ -5,6 +5,7 @@ import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
 import App from './App.vue'
 import { appConfig } from './config/app'
 import { routes } from './config/pages'
+import { nextTurn } from './host/clock'
 import { replaceMissingPictures } from './host/missingPictures'
 import { createHostApp } from './host/start'
 import { beginFirstLoad } from './pages/home/firstLoad'
@@ -12,10 +13,11 @@ import { installUnsentMessages } from './shared/chat/unsentMessages'
 import { installOpenCheckouts } from './shared/order/openCheckouts'
 
 /** Reads phone and storage, so the host has to be ready. */
-export function startApp(): void {
+export async function startApp(): Promise<void> {
   const pinia = createPinia()
   setActivePinia(pinia)
-  beginFirstLoad() // the answer is on its way while the app gets ready
+  beginFirstLoad()
+  await new Promise<void>(nextTurn) // now the request has left, and its answer is on its way while the app gets ready
   installLoginGuard() // before anything else that follows navigations
   installSharedLogin()
   installUnsentMessages()

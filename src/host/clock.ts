@@ -33,11 +33,14 @@ export function nextTurn(fn: () => void): void {
   setTimeout(fn, 0)
 }
 
-/** When what was drawn just now is on the screen. Nobody sees a window in the background: there it is soon enough. */
+/**
+ * When what was drawn just now is on the screen: a cheap phone may need a while for it. Nobody sees a window in the
+ * background, and it draws nothing.
+ */
 export const nextPicture = (): Promise<void> =>
   new Promise((resolve) => {
     requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve)))
-    setTimeout(resolve, 100)
+    setTimeout(resolve, document.hidden ? 0 : 1000)
   })
 
 /**

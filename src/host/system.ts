@@ -1,8 +1,8 @@
 import { version } from '../../package.json'
 import { onAppShow } from './appLife'
+import { firstPicture } from './firstPicture'
 import { frameSize } from './frameSize'
 import type { Edges } from './geometry'
-import { touchWithMouse } from './mouseTouch'
 import { permissionStates, refreshPermissions, type PermissionStates } from './permissionStates'
 import { onPhone, phoneSystem } from './phone'
 import { seam } from './seam'
@@ -86,7 +86,10 @@ const readFrame = () => {
 export async function prepareSystem(): Promise<void> {
   readFrame()
   window.addEventListener('resize', readFrame)
-  if (!onPhone) return touchWithMouse()
+  if (!onPhone) {
+    void firstPicture().then(async () => (await import('./mouseTouch')).touchWithMouse())
+    return
+  }
   onAppShow(() => void refreshPermissions()) // the buyer may come from the system's settings
   await refreshPermissions()
   const { App } = await import('@capacitor/app')

@@ -1,5 +1,5 @@
 import { reportVisible, showApp } from './appLife'
-import { followKeyboard } from './keyboard'
+import { firstPicture } from './firstPicture'
 import { setPageCover } from './layers'
 import { onPhone, phoneSystem } from './phone'
 import { readAddress } from './stack/address'
@@ -33,7 +33,7 @@ async function listenToPhone(): Promise<void> {
 export function listenToSystem(frame: Element): void {
   setPageCover(setCovered)
   window.addEventListener('resize', resizePages)
-  followKeyboard()
+  void firstPicture().then(async () => (await import('./keyboard')).followKeyboard())
   if (systemInfo().osName === 'ios') void import('./stack/edgeSwipe').then(({ drawEdgeSwipe }) => drawEdgeSwipe(frame))
   if (onPhone) return void listenToPhone()
   document.addEventListener('visibilitychange', () => reportVisible(!document.hidden))

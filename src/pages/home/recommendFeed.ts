@@ -10,7 +10,7 @@ import type { ProductSummary } from '@/shared/product/products'
 
 const PAGES_KEPT = 5
 
-/** These come alone, the others once they are on the screen: drawing all at once would hold them up. */
+/** The first row: its pictures come before all others. */
 export const FIRST_CARDS = 2
 
 export interface RecommendFeedItem {

@@ -1,5 +1,5 @@
 import { computed, reactive, watch, type Ref } from 'vue'
-import { couponKey, couponSummaryText } from '@/shared/coupon/couponView'
+import { couponKey, couponSummaryText } from '@/shared/coupon/couponSummary'
 import { useCouponClaims } from '@/shared/coupon/useCouponClaims'
 import type { ProductDetail } from '@/shared/product/products'
 

@@ -13,7 +13,6 @@ import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { CURRENT_ADDRESS_KEY, RETURNING_BUYER_KEYS } from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { readAddress, type Address } from '@/shared/address/address'
-import { useFavoriteStore } from '@/shared/favorite/favoriteStore'
 
 const PERSONAL_BUYER: UserType = 2
 /** The address made from the phone's position is in no list of the server's. */
@@ -39,9 +38,7 @@ export const useUserStore = defineStore('user', () => {
 
   function setSession(next: Session) {
     const known = toText(session.userInfo?.userId)
-    if (known && known !== toText(next.userInfo?.userId))
-      forgetLoginMemory() // what is held of another buyer
-    else if (!known) useFavoriteStore().clearFavoriteState() // a visitor's answers knew no favourites
+    if (known && known !== toText(next.userInfo?.userId)) forgetLoginMemory() // what is held of another buyer
     if (session.lastBuyerId !== toText(next.userInfo?.userId)) {
       RETURNING_BUYER_KEYS.forEach(removeStorage)
       forgetLastBuyer()
@@ -54,7 +51,6 @@ export const useUserStore = defineStore('user', () => {
 
   /** Takes the buyer's refreshed profile. */
   function setUser(user: AuthUserInfo) {
-    if (toText(session.userInfo?.userId) !== toText(user.userId)) useFavoriteStore().clearFavoriteState()
     session.keepUser(user)
   }
 
@@ -82,7 +78,6 @@ export const useUserStore = defineStore('user', () => {
 
   /** Ends the login and forgets its buyer, without a word to the server or to the pages: `clearSession` tells those. */
   function logout() {
-    useFavoriteStore().clearFavoriteState()
     session.drop()
     forgetBuyer()
   }

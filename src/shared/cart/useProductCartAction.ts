@@ -3,6 +3,7 @@ import { ref, shallowRef } from 'vue'
 import { showError } from '@/base/request/showError'
 import { signWhenSlow } from '@/base/signWhenSlow'
 import { now, timeSince } from '@/host/clock'
+import { firstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { onPageHide } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -16,7 +17,6 @@ import {
 import { fetchProductDetail, type ProductDetail, type ProductSku, type ProductSummary } from '@/shared/product/products'
 import { maxPurchasableQuantity, normalizeQuantity } from '@/shared/product/quantityRules'
 import { useCartStore } from './cartStore'
-import { ensureCart, putIntoCart } from './putIntoCart'
 
 export interface AddedToCart {
   /** as the card had it */
@@ -27,6 +27,9 @@ export interface AddedToCart {
   event: Event
 }
 
+/** Needed for a tap: by then it has come after the first page. */
+const wayIntoCart = () => import('./putIntoCart')
+
 /** Taps that follow each other faster are one wish, however soon the cart answers. */
 const ONE_WISH = 400
 
@@ -36,6 +39,9 @@ const ONE_WISH = 400
  */
 export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart): unknown } = {}) {
   const cart = useCartStore()
+  void firstPicture()
+    .then(wayIntoCart)
+    .catch(() => {})
 
   const selectedProduct = shallowRef<ProductDetail>()
   const selectedSkuId = ref('')
@@ -63,7 +69,10 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
     const endSign = signWhenSlow()
     let detail: ProductDetail | undefined
     try {
-      const known = ensureCart()
+      const known = wayIntoCart().then(
+        ({ ensureCart }) => ensureCart(),
+        () => {},
+      ) // adding tells what is wrong
       detail = await fetchProductDetail(id, null, true)
       await known
       const [only, ...others] = detail.skus
@@ -107,6 +116,7 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
   }
 
   async function add(added: AddedToCart): Promise<void> {
+    const { putIntoCart } = await wayIntoCart()
     await putIntoCart(added)
     try {
       await onAdded?.(added)

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { readCoupon } from './coupons'
+import { couponSummaryText } from './couponSummary'
 import {
   buildCouponViewModel,
-  couponSummaryText,
   formatCouponValidity,
   isCouponClaimConfirmed,
   normalizeCouponDateTime,

@@ -1,6 +1,7 @@
 import { formatDateTime, parseDate } from '@/base/format'
 import { now as currentTime } from '@/host/clock'
 import type { CouponClaimResult, CouponRecord } from './coupons'
+import { couponKey, couponValueOf, formatCouponAmount } from './couponSummary'
 
 /** What a coupon card shows, whatever record the coupon came in. */
 export interface CouponViewModel {
@@ -14,20 +15,6 @@ export interface CouponViewModel {
   validityText: string
   description: string
   claimableCount: number
-}
-
-/** At most two decimals, none that say nothing. */
-export const formatCouponAmount = (amount = 0): string => String(Number(amount.toFixed(2)))
-
-/** Its own id, else that of its template; "" for a record without both. */
-export const couponKey = (coupon: CouponRecord): string => coupon.id || coupon.couponId
-
-const isDiscount = (coupon: CouponRecord) => coupon.couponType === 2
-
-export function couponValueOf(coupon: CouponRecord): Pick<CouponViewModel, 'value' | 'unit'> {
-  return isDiscount(coupon)
-    ? { value: formatCouponAmount((coupon.discountRate ?? 0) * 10), unit: '折' }
-    : { value: formatCouponAmount(coupon.discountAmount), unit: '元' }
 }
 
 export function couponThresholdText(coupon: CouponRecord): string {
@@ -90,16 +77,6 @@ export function formatCouponValidity(coupon: CouponRecord, now = currentTime()):
   if (validDays && validityType === 2) return `领取后${validDays}天有效`
   if (validDays && validityType === 3) return `领取后次日${validDays}天有效`
   return validityDesc
-}
-
-/** For the small tag of a product card. */
-export function couponSummaryText(coupon: CouponRecord | undefined): string {
-  if (!coupon || !couponKey(coupon)) return ''
-  if (coupon.couponDisplayDesc) return coupon.couponDisplayDesc
-  const { value } = couponValueOf(coupon)
-  const from = coupon.thresholdType === 1 ? `满${formatCouponAmount(coupon.minAmount)}` : ''
-  if (isDiscount(coupon)) return from ? `${from}享${value}折` : `无门槛${value}折`
-  return from ? `${from}-${value}` : `无门槛减${value}`
 }
 
 /** Whether the answer of a claim says that this coupon was handed out, and all copies of it. */

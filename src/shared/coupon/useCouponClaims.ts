@@ -7,7 +7,8 @@ import { sendChange } from '@/base/request/sendChange'
 import { showError } from '@/base/request/showError'
 import { toast } from '@/host/ui'
 import { claimCoupon, fetchUserCouponPage, type CouponClaimResult, type CouponRecord } from './coupons'
-import { couponKey, isCouponClaimConfirmed } from './couponView'
+import { couponKey } from './couponSummary'
+import { isCouponClaimConfirmed } from './couponView'
 
 /** Among the buyer's coupons all copies of a claim must be, beside those that were there before. */
 async function findClaimed(coupon: CouponRecord, count: number): Promise<CouponClaimResult | undefined> {

@@ -1,6 +1,8 @@
 import { defineStore } from 'pinia'
-import { reactive, ref } from 'vue'
+import { reactive, ref, watch } from 'vue'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
+import { useSessionStore } from '@/base/login/session'
+import { toText } from '@/base/values'
 
 /** Favourite flags of one kind of thing, and which answers may still change them. */
 function favoriteFlags() {
@@ -55,6 +57,10 @@ export const useFavoriteStore = defineStore('favorite', () => {
     shops.clear()
     loadingShopStatusIds.clear()
   }
+
+  const session = useSessionStore()
+  // a visitor's answers knew no favourites
+  watch(() => toText(session.userInfo?.userId), clearFavoriteState, { flush: 'sync' })
 
   return {
     /** Raised by every change the buyer makes, so that favourite lists know to reload. */

@@ -7,7 +7,7 @@ import { anonymous, httpClient, optionalLogin } from '@/base/request/request'
 import { toBooleanFlag } from '@/base/values'
 import { families } from '@/config/families'
 import { readCoupon } from '@/shared/coupon/coupons'
-import { couponKey } from '@/shared/coupon/couponView'
+import { couponKey } from '@/shared/coupon/couponSummary'
 
 /** A picture's key or address as an address to show. */
 export const picture: Reader<string> = (value) => resolveCatalogImageUrl(text(value))

@@ -10,7 +10,8 @@ import { onPageLoad, onPageShow } from '@/host/pages'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import { requestCouponProductsPage } from '@/shared/coupon/couponProducts'
 import { getUserCoupon, type CouponRecord } from '@/shared/coupon/coupons'
-import { couponThresholdText, couponValueOf } from '@/shared/coupon/couponView'
+import { couponValueOf } from '@/shared/coupon/couponSummary'
+import { couponThresholdText } from '@/shared/coupon/couponView'
 import type { ProductSummary } from '@/shared/product/products'
 
 const PAGE_SIZE = 20
