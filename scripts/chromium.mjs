@@ -2,7 +2,9 @@ import { execFileSync } from 'node:child_process'
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+/** The shell has the same engine without a browser's own windows, which would cost the tests a third of their time. */
+const SHELL = 'chromium-headless-shell'
+const names = [SHELL, 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 
 /** The Chromium to test with: CHROMIUM_PATH, else the first one on PATH, else undefined. */
 export function findChromium() {
@@ -29,15 +31,21 @@ export function requireChromium() {
     console.log('No Chromium found: installing the Debian package ...')
     try {
       execFileSync('apt-get', ['update', '-qq'], { stdio: 'inherit' })
-      execFileSync('apt-get', ['install', '-y', '-qq', 'chromium'], {
-        stdio: ['ignore', 'ignore', 'inherit'],
-        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-      })
     } catch {
-      // the sentence below says what to do
+      // older lists may do
     }
-    const installed = findChromium()
-    if (installed) return installed
+    for (const name of [SHELL, 'chromium']) {
+      try {
+        execFileSync('apt-get', ['install', '-y', '-qq', name, 'fonts-liberation'], {
+          stdio: ['ignore', 'ignore', 'inherit'],
+          env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+        })
+      } catch {
+        // not every system has the shell; the sentence below says what else to do
+      }
+      const installed = findChromium()
+      if (installed) return installed
+    }
   }
   console.error('This needs Chromium: install it, or name its program in CHROMIUM_PATH.')
   process.exit(1)
