@@ -125,6 +125,9 @@ test('only what has loaded counts as fresh', async () => {
   answer = () => Promise.reject(new Error('down'))
   const { categoryError, categories } = await openAllProducts()
   expect([categoryError.value instanceof Error, categories.value]).toEqual([true, []])
+  answer = ({ url }) => (url.endsWith('categories') ? Promise.reject(new Error('down')) : { list: rows('1'), total: 1 })
+  await openAllProducts()
+  expect(toasts).toEqual([]) // the page tells it, with "重试"
   answer = ({ url }) => (url.endsWith('categories') ? tree : { list: [], total: 0 })
   expect((await openAllProducts()).categories.value).toHaveLength(2)
 })

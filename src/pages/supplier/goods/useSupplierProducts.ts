@@ -136,7 +136,9 @@ export function useSupplierProducts({ getShop }: { getShop: () => ShopIdentity |
     else await products.renew()
     const failure = categoryError.value ?? products.error.value
     if (hasTree && !failure) gate.markPageRefreshed()
-    else if (products.list.value.length) showFailure(failure, categoryError.value ? '分类加载失败' : '加载失败，请重试')
+    else if (categories.value.length && products.list.value.length)
+      // else the page itself tells
+      showFailure(failure, categoryError.value ? '分类加载失败' : '加载失败，请重试')
   }
 
   const app = useAppStore()
