@@ -15,6 +15,9 @@ export interface WantedCase {
   reasonLabel: string
 }
 
+/** Cancelled, say: whoever asks after that wants a new case. */
+const CLOSED = 5
+
 function isForGoodsOf({ items }: AftersaleListItem, { request }: WantedCase): boolean {
   const isThere = ({ orderItemId, quantity }: (typeof request.items)[number]) =>
     items.some((one) => one.orderItemId === orderItemId && one.quantity === quantity)
@@ -38,6 +41,7 @@ export function useCaseWish(page: Pick<OwnPage, 'isOnTop'>) {
     },
     idOf: ({ id }) => id,
     holds: (record, { request, reasonLabel }) =>
+      record.status !== CLOSED &&
       (record.aftersaleType === 2) === (request.aftersaleType === 'RETURN_REFUND') &&
       record.reason === reasonLabel &&
       record.reasonDesc.trim() === request.reasonDesc &&

@@ -13,7 +13,7 @@ const orderOf = (items: OrderItem[]) =>
   buildAftersalesOrderSnapshot(readOrder({ id: 's', orderId: 'o', subOrderId: 's', items }))
 
 /** What the server has, and what becomes of its answers: the next ones first. */
-let cases: { id: string; reason?: string; items: { orderItemId: string; quantity: number }[] }[]
+let cases: { id: string; reason?: string; status?: number; items: { orderItemId: string; quantity: number }[] }[]
 let fates: ('lost' | 'dropped')[]
 let answers: Record<string, unknown>
 let said: string[]
@@ -143,6 +143,15 @@ it('tells what stands there when the buyer has corrected it', async () => {
   apply.form.value.reasonDesc = '少了一袋'
   expect([(await apply.submit())?.aftersaleId, cases.length]).toEqual(['case 1', 1])
   expect(said.slice(1)).toEqual(['该商品已提交过售后申请，请核对'])
+})
+
+it('asks anew when the case of a lost answer was cancelled meanwhile', async () => {
+  const { apply } = open(orderOf([item('a')]))
+  await fill(apply)
+  fates = ['lost', 'dropped']
+  await apply.submit()
+  Object.assign(cases[0] ?? {}, { status: 5 })
+  expect([(await apply.submit())?.aftersaleId, said.at(-1)]).toEqual(['case 2', '申请成功'])
 })
 
 it("does not take another phone's case for this one's", async () => {
