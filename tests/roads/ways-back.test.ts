@@ -36,6 +36,7 @@ test('a title chosen after an ended login reaches the form that waits for it', a
 test.each([
   ['pages/order/detail', '订单信息缺失', '查看订单', '**/pages/order/list'],
   ['pages/order/logistics', '订单信息缺失', '查看订单', '**/pages/order/list'],
+  ['pages/invoice/result', '发票信息缺失', '返回订单列表', '**/pages/order/list'],
   ['pages/supplier/products', '店铺暂时无法打开', '返回首页', '**/pages/home/index'],
   ['pages/supplier/category', '店铺暂时无法打开', '返回首页', '**/pages/home/index'],
   ['pages/supplier/category-products', '店铺暂时无法打开', '返回首页', '**/pages/home/index'],

@@ -20,7 +20,7 @@ import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { chooseCurrentAddress, formatAddressPlace } from '@/shared/address/addressChoice'
 import { pickFirstValidAddress } from '@/shared/address/savedAddress'
-import { refreshShippingAddresses } from '@/shared/address/shippingAddresses'
+import { missingAddressText, refreshShippingAddresses } from '@/shared/address/shippingAddresses'
 import { fetchCartGroupList, type CartGroup, type CartItem } from '@/shared/cart/cart'
 import { cartItemsOf, isCartItemSelected, snapshotTotalCount } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
@@ -221,7 +221,10 @@ export function useCartPage() {
     isItemFavoriting: ({ spuId }: CartItem) => favorites.isProductFavoritePending(spuId),
     handleFavoriteItem,
 
-    addressText: computed(() => formatAddressPlace(shippingAddress.value)),
+    addressText: computed(() => {
+      const nowhere = formatAddressPlace(null)
+      return shippingAddress.value ? formatAddressPlace(shippingAddress.value) : missingAddressText(nowhere)
+    }),
     handleAddressClick: () => chooseCurrentAddress(),
     handleGoShop: ({ shopId }: CartGroup) => openShop(shopId, '/pages/supplier/home', { id: shopId }),
     handleGoAddMore({ supplierId, shopId }: CartGroup) {

@@ -85,6 +85,18 @@ test('asks a buyer who has saved no address for one, and the server for the prod
   Object.assign(answers, { 'address/list': [], 'address/default': null })
   const { result } = await open()
   expect([result.hasAddress.value, pathsOf('getDetail').length]).toEqual([false, 1])
+  expect(result.missingAddress.value).toBe('请选择收货地址')
+})
+
+test('asks for no address before the server has said that there is none', async () => {
+  let goOn = () => {}
+  hold = new Promise<void>((resolve) => (goOn = resolve))
+  answers['address/list'] = new Error('系统繁忙')
+  const { result } = await open()
+  expect(result.missingAddress.value).toBe('地址加载中...')
+  goOn()
+  await settled()
+  expect(result.missingAddress.value).toBe('地址加载失败')
 })
 
 test('says why it has nothing to show, and a failed refresh keeps what is shown', async () => {

@@ -7,7 +7,7 @@ import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { useUserStore } from '@/shared/account/userStore'
 import { pickFirstValidAddress } from '@/shared/address/savedAddress'
-import { refreshShippingAddresses } from '@/shared/address/shippingAddresses'
+import { missingAddressText, refreshShippingAddresses } from '@/shared/address/shippingAddresses'
 import { useFavorite } from '@/shared/favorite/useFavorite'
 import { addressIdOf } from '@/shared/order/checkoutHandOff'
 import { getLowestSkuPrice, getSkuId, getSkuPrice, getSkuStock, toProductId } from '@/shared/product/productFields'
@@ -133,6 +133,7 @@ export function useProductDetail() {
     isRefreshing,
     failure,
     hasAddress: computed(() => savedAddress.value !== null),
+    missingAddress: computed(() => missingAddressText('请选择收货地址')),
     load,
     refresh,
     chooseAddress,

@@ -30,6 +30,8 @@ export const useUserStore = defineStore('user', () => {
   const userType = computed<UserType>(() => userInfo.value?.userType ?? PERSONAL_BUYER)
 
   const addressList = shallowRef<Address[]>([])
+  /** false: nobody has said that the buyer has no address */
+  const areAddressesKnown = shallowRef(false)
   const defaultAddress = shallowRef<Address | null>(null)
   const currentAddress = shallowRef(orNull(readAddress)(readStorage(CURRENT_ADDRESS_KEY)))
 
@@ -68,6 +70,7 @@ export const useUserStore = defineStore('user', () => {
    */
   function forgetBuyer(reason?: SessionProblem) {
     addressList.value = []
+    areAddressesKnown.value = false
     defaultAddress.value = null
     const address = currentAddress.value
     if (address?.addressId === DEVICE_ADDRESS_ID) return
@@ -90,6 +93,7 @@ export const useUserStore = defineStore('user', () => {
 
   function setAddressList(list: Address[]) {
     addressList.value = list
+    areAddressesKnown.value = true
     defaultAddress.value = list.find((address) => address.isDefault === 1) ?? null
     const current = currentAddress.value
     if (!current) return
@@ -151,6 +155,7 @@ export const useUserStore = defineStore('user', () => {
     isBUser: computed(() => userType.value === 1),
     isCUser: computed(() => userType.value === 2),
     addressList,
+    areAddressesKnown,
     defaultAddress,
     currentAddress,
     setSession,

@@ -1,16 +1,32 @@
+import { ref } from 'vue'
 import { sameBuyer } from '@/base/lateAnswers'
 import { quiet } from '@/base/request/request'
 import { useUserStore } from '@/shared/account/userStore'
 import { getDefaultShippingAddress, listShippingAddresses, type Address } from './address'
 
+/** how many ask for them now */
+const asking = ref(0)
+
 /** Brings the buyer's addresses up to date before a checkout is priced for one of them; answers the default one. */
 export async function refreshShippingAddresses(): Promise<Address | null> {
   const isSameBuyer = sameBuyer()
-  const [list, defaultAddress] = await Promise.all([listShippingAddresses(quiet), getDefaultShippingAddress(quiet)])
-  if (isSameBuyer()) {
-    const user = useUserStore()
-    user.setAddressList(list)
-    user.setDefaultAddressData(defaultAddress)
+  asking.value++
+  try {
+    const [list, defaultAddress] = await Promise.all([listShippingAddresses(quiet), getDefaultShippingAddress(quiet)])
+    if (isSameBuyer()) {
+      const user = useUserStore()
+      user.setAddressList(list)
+      user.setDefaultAddressData(defaultAddress)
+    }
+    return defaultAddress
+  } finally {
+    asking.value--
   }
-  return defaultAddress
+}
+
+/** Why a page has no address to show; `none` asks the buyer for one, once it is sure that he has none. */
+export function missingAddressText(none: string): string {
+  const user = useUserStore()
+  if (!user.isLoggedIn || user.areAddressesKnown) return none
+  return asking.value ? '地址加载中...' : '地址加载失败'
 }

@@ -1,12 +1,14 @@
 import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { buyerOfPages } from '@/base/login/session'
 import { tabStorage } from '@/host/frame/tabStorage'
+import type { Address } from '@/shared/address/address'
 import type { CheckoutSource, CouponSelection } from './checkout'
 
 /** What the buyer has chosen in an order confirmation. What it costs, the server says anew. */
 export interface OpenCheckout {
   source: CheckoutSource
-  addressId?: string
+  /** as the buyer saw it: another phone may edit it meanwhile */
+  address?: Address | null
   /** by shop */
   remarks?: Record<string, string>
   coupon?: CouponSelection

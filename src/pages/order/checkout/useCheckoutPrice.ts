@@ -31,7 +31,7 @@ interface PriceOptions {
 const { getGroupKey, getGroupSupplierName } = orderConfirmAccessors
 
 /** Whether a price made for one address holds for the other: an edited address keeps its id. */
-function isSamePlace(a: Address | null, b: Address | null): boolean {
+export function isSamePlace(a: Address | null, b: Address | null): boolean {
   const placeOf = (address: Address | null) => JSON.stringify({ ...address, isDefault: undefined })
   return a === b || placeOf(a) === placeOf(b)
 }

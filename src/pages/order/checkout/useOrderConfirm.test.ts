@@ -547,6 +547,23 @@ describe('the order', () => {
     expect(named('submitOrder')).toMatchObject([{ expectedAmount: 300 }])
   })
 
+  test.each([
+    ['the same', '杭州市', '下单成功'],
+    ['edited elsewhere', '乌鲁木齐市', perhaps],
+  ])('whose answer was lost meets a reload, and its address is %s', async (_, city, answer) => {
+    const query = { cartItemIds: '1', checkoutId: 'reloaded' + city }
+    server.submitOrder = () => Promise.reject(new Error('timeout'))
+    const { result, close } = await openConfirmation(query)
+    await result.handleSubmit()
+    close()
+    useUserStore().forgetBuyer()
+    server.list = () => [addressOf('A', city)]
+    server.submitOrder = () => ({ orderId: '77' })
+    said = []
+    await (await openConfirmation(query)).result.handleSubmit()
+    expect(said).toEqual([answer])
+  })
+
   test('left behind on its way is known to the next one with the same goods', async () => {
     const answer = slow('submitOrder')
     const left = await openConfirmation()

@@ -21,7 +21,7 @@ import { addressIdOf, takeCartCheckout, takeRepurchaseCheckout } from '@/shared/
 import { findOpenCheckout, keepOpenCheckout, type OpenCheckout } from '@/shared/order/openCheckouts'
 import { askAboutEarlierOrder } from './submissions'
 import { useCheckoutCoupons } from './useCheckoutCoupons'
-import { useCheckoutPrice } from './useCheckoutPrice'
+import { isSamePlace, useCheckoutPrice } from './useCheckoutPrice'
 import { useOrderSubmission } from './useOrderSubmission'
 
 interface InputEvent {
@@ -55,7 +55,7 @@ export function useOrderConfirm() {
   let isAddressListLoaded = () => false
 
   /** where the goods went before the page was opened anew, until the address book tells the address */
-  let earlierAddressId = ''
+  let earlierAddress: Address | null = null
 
   /** A reload or an ended login has taken the page away, and the same buyer is back. */
   function resumeCheckout(earlier: OpenCheckout): void {
@@ -63,12 +63,12 @@ export function useOrderConfirm() {
     price.shopRemarks.value = earlier.remarks ?? {}
     price.coupon.value = earlier.coupon ?? {}
     submission.submitRequestId.value = earlier.requestId ?? ''
-    earlierAddressId = earlier.addressId ?? ''
+    earlierAddress = earlier.address ?? null
   }
 
   const chosen = computed((): OpenCheckout => ({
     source: source.value,
-    addressId: addressIdOf(currentAddress.value) || earlierAddressId,
+    address: currentAddress.value ?? earlierAddress,
     remarks: price.shopRemarks.value,
     coupon: price.coupon.value,
     requestId: submission.submitRequestId.value,
@@ -111,26 +111,23 @@ export function useOrderConfirm() {
   function chooseAddress(address: Address | null): boolean {
     if (!address || !hasValidAddressId(address)) return false
     currentAddress.value = address
-    earlierAddressId = ''
+    earlierAddress = null
     forgetRequest()
     return true
   }
 
   /** The address book may have changed the address, or lost it. */
   function followAddressBook(): void {
-    const address = currentAddress.value
-    const addressId = addressIdOf(address) || earlierAddressId
-    const listed = user.addressList.find((one) => one.addressId === addressId)
-    if (earlierAddressId && !listed) {
-      if (!isAddressListLoaded()) return
-      forgetRequest() // the goods go elsewhere now
-    }
-    earlierAddressId = ''
+    const address = currentAddress.value ?? earlierAddress
+    const listed = user.addressList.find((one) => one.addressId === addressIdOf(address))
+    if (earlierAddress && !listed && !isAddressListLoaded()) return
+    earlierAddress = null
     currentAddress.value = pickFirstValidAddress(
       listed ?? (isAddressListLoaded() ? null : address),
       user.currentAddress,
       user.defaultAddress,
     )
+    if (!isSamePlace(address, currentAddress.value)) forgetRequest() // what was sent before went elsewhere
   }
 
   onPageShow(() => {
