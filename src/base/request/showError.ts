@@ -1,4 +1,5 @@
 import { isHandledAuthError } from '@/base/login/authError'
+import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { modal, toast } from '@/host/ui'
 import { RefusedError, UnknownEndError } from './request'
 
@@ -29,8 +30,9 @@ const UNKNOWN_SHOWN = 3000
  */
 export function showFailure(failure: unknown, title: string): void {
   if (isHandledAuthError(failure)) return
-  if (failure instanceof UnknownEndError) toast({ title: failure.message, duration: UNKNOWN_SHOWN })
-  else toast({ title })
+  if (!(failure instanceof UnknownEndError)) return toast({ title })
+  toast({ title: failure.message, duration: UNKNOWN_SHOWN })
+  invalidateEveryPage() // he is told to look, and must find what the server has
 }
 
 /** Tells the buyer what failed, in the server's words where there are any. */

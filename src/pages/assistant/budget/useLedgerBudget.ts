@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { newestForAll } from '@/base/lateAnswers'
+import { helpful, newestForAll } from '@/base/lateAnswers'
 import { sendChange } from '@/base/request/sendChange'
 import { log } from '@/host/log'
 import { totalBudgetOf } from '../ledger/bookRules'
@@ -48,7 +48,7 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
         send,
         isDone: () => read().then(isDone),
       })
-      await load().catch((failure: unknown) => log('error', '[assistant] 预算页加载失败:', failure))
+      await helpful(load()).catch((failure: unknown) => log('error', '[assistant] 预算页加载失败:', failure))
       return true
     } finally {
       saving.value = false

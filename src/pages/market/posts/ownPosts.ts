@@ -37,8 +37,8 @@ const addressesOf = ({ images }: { images: string[] }) => images.map(resolveCont
 export const holdsPost = (post: MarketPost, sent: MarketPostForm): boolean =>
   fields.every((field) => post[field] === sent[field]) && addressesOf(post) === addressesOf(sent)
 
-export async function changePost(id: string, post: MarketPostForm): Promise<void> {
-  await sendChange({
+export const changePost = (id: string, post: MarketPostForm): Promise<void> =>
+  sendChange({
     of: `market post ${id}`,
     to: JSON.stringify(post),
     send: () => updateMarketPost({ ...post, id }),
@@ -46,6 +46,4 @@ export async function changePost(id: string, post: MarketPostForm): Promise<void
       const kept = await findOwnPost(id)
       return kept !== undefined && holdsPost(kept, post)
     },
-  })
-  myMarketPostCache.delete(id)
-}
+  }).finally(() => myMarketPostCache.delete(id)) // without an answer, too, it may have changed

@@ -12,7 +12,7 @@ import { usePublishPage } from './usePublishPage'
 type Call = { path: string; data: Record<string, unknown> }
 let calls: Call[]
 let posts: Record<string, unknown>[]
-/** what the network does to the next "add" */
+/** what the network does to the next "add", and to each "update" */
 let mishap: 'lost' | 'refused' | 'slow' | undefined
 /** the buyer's own posts can't be read */
 let isDown: boolean
@@ -71,7 +71,10 @@ beforeEach(() => {
           if (was === 'lost') throw { errMsg: 'timeout' }
         }
         if (path === 'mine' && isDown) throw { errMsg: 'timeout' }
-        if (path === 'update') Object.assign(posts.find(({ id }) => id === (data as { id: string }).id) ?? {}, data)
+        if (path === 'update') {
+          Object.assign(posts.find(({ id }) => id === (data as { id: string }).id) ?? {}, data)
+          if (mishap === 'lost') throw { errMsg: 'timeout' }
+        }
         const answer = path === 'mine' ? { list: posts, total: posts.length } : { remainingFreeCount: 1, isVip: 0 }
         return { statusCode: 200, data: { code: '0', data: answer }, header: {} }
       },
@@ -212,7 +215,10 @@ test('a post that is edited stays where it was written', async () => {
   expect([page.form.value, located]).toMatchObject([{ type: 2, price: '40.00', city: '上海市' }, 0])
 })
 
-test('a post that is edited again before its list has loaded opens as it was saved', async () => {
+test.each([
+  [undefined, '保存成功'],
+  ['lost', '没有收到结果，请检查网络后查看'],
+] as const)('a post that is edited again before its list has loaded opens as it was saved (%s)', async (how, told) => {
   const place = {
     province: '上海市',
     city: '上海市',
@@ -225,8 +231,11 @@ test('a post that is edited again before its list has loaded opens as it was sav
   myMarketPostCache.set('9', normalizeMarketPost(post))
   const page = await openForm({ mode: 'edit', id: '9' })
   page.form.value.title = '新'
+  mishap = how
+  isDown = how !== undefined
   await page.submitMarketPost()
-  expect([toasts, (await openForm({ mode: 'edit', id: '9' })).form.value.title]).toEqual([['保存成功'], '新'])
+  isDown = false
+  expect([toasts, (await openForm({ mode: 'edit', id: '9' })).form.value.title]).toEqual([[told], '新'])
 })
 
 test('prices and times as a buyer reads them', () => {

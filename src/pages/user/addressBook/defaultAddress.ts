@@ -1,3 +1,4 @@
+import { helpful } from '@/base/lateAnswers'
 import { quiet } from '@/base/request/request'
 import { sleep } from '@/base/values'
 import { log } from '@/host/log'
@@ -31,10 +32,10 @@ export async function readAsDefault(addressId: string): Promise<Address | undefi
   return undefined
 }
 
-/** The one that the buyer chose counts also when the server names another to the end, or does not answer. */
+/** The one that the buyer chose counts also when the server names another to the end, or does not answer soon. */
 export async function confirmDefaultAddress(chosen: Address, page: string): Promise<Address> {
   try {
-    return (await readAsDefault(chosen.addressId)) ?? chosen
+    return (await helpful(readAsDefault(chosen.addressId))) ?? chosen
   } catch (failure) {
     log('warn', `[${page}] 默认地址已设置，确认后端状态失败:`, failure)
     return chosen

@@ -71,7 +71,13 @@ beforeEach(() => {
       },
     },
     pages: { back: async () => void backs++ },
-    ui: { toast: ({ title }) => void texts.push(title), modal: async () => ({ confirm: true, cancel: false }) },
+    ui: {
+      toast: ({ title }) => void texts.push(title),
+      async modal({ title, content }) {
+        texts.push(`${title}: ${content}`)
+        return { confirm: true, cancel: false }
+      },
+    },
   })
   setActivePinia(createPinia())
 })
@@ -119,13 +125,13 @@ test('an address that could not be loaded closes the page, unless something was 
   expect([backs, sent]).toEqual([1, []])
 })
 
-test('a new address whose default fails to be set is not created a second time', async () => {
+test('a new address whose default fails to be set is called saved, and not created a second time', async () => {
   const { form, handleSave, handleDefaultChange } = inPage(useAddressEdit).result
   form.value = { ...saved, addressId: '' }
   handleDefaultChange(true)
   answers.setDefault = () => new Error('系统繁忙')
   await handleSave()
-  expect([texts, backs]).toEqual([['系统繁忙'], 0])
+  expect([texts, backs]).toEqual([['地址已保存: 未能设为默认地址：系统繁忙'], 0])
 
   answers.setDefault = () => null
   void handleSave()

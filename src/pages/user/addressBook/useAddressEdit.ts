@@ -9,8 +9,8 @@ import { isValidCoordinate } from '@/base/place/coordinates'
 import { chooseLocation, getCurrentPosition, type LocationPick } from '@/base/place/location'
 import { findMapStart } from '@/base/place/places'
 import { useReverseGeocode } from '@/base/place/useReverseGeocode'
-import { quiet } from '@/base/request/request'
-import { errorMessageOf, showError } from '@/base/request/showError'
+import { quiet, UnknownEndError } from '@/base/request/request'
+import { errorMessageOf, showError, showNotice } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { sleep } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
@@ -170,6 +170,15 @@ export function useAddressEdit() {
     return { ...made, ...addressTexts(form.value), lng, lat } // it may have been made before he corrected it
   }
 
+  /** The address itself is saved by then, and the next tap on the button tries the rest again. */
+  function tellDefaultFailed(failure: unknown) {
+    log('error', '[AddressEdit] 设为默认地址失败:', failure)
+    if (isHandledAuthError(failure)) return
+    const isUnknown = failure instanceof UnknownEndError
+    const reason = isUnknown ? '没有收到结果，请检查网络后查看' : errorMessageOf(failure, '请重试')
+    showNotice('地址已保存', `${isUnknown ? '设为默认地址' : '未能设为默认地址'}：${reason}`)
+  }
+
   async function save() {
     const problem = addressProblem(form.value)
     if (problem) return toast({ title: problem })
@@ -180,15 +189,17 @@ export function useAddressEdit() {
 
     let saved = await send()
     form.value.addressId = saved.addressId // should a later step fail, the next try changes this address
+    let failure: unknown
     if (isDefault) {
-      if (saved.isDefault !== 1) await makeDefault(saved.addressId)
-      saved = await confirmDefaultAddress(saved, 'AddressEdit')
+      if (saved.isDefault !== 1) await makeDefault(saved.addressId).catch((reason: unknown) => (failure = reason))
+      if (!failure) saved = await confirmDefaultAddress(saved, 'AddressEdit')
     }
     if (!isSameBuyer()) return
-    if (isDefault) takeDefault(saved)
+    if (isDefault && !failure) takeDefault(saved)
     if (id) user.updateAddress(saved)
     else user.addAddress(saved)
     opener?.emit('addressSaved', saved)
+    if (failure) return tellDefaultFailed(failure)
     toast({ title: '保存成功', icon: 'success' })
     if (isOnTop()) await goBack()
   }

@@ -151,8 +151,27 @@ test('a profile that has arrived is saved and shown, whether or not an answer co
   const readingFailed = await save('小麦')
   answers.context = lost
   await readingFailed()
-  expect(texts).toEqual(['保存成功', '保存成功'])
-  expect(page.result.name.value).toBe('小麦')
+  answers.context = () => profile
+  const readingHangs = await save('小米')
+  answers.context = () => new Promise(() => {})
+  void readingHangs()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(texts).toEqual(['保存成功', '保存成功', '保存成功'])
+  expect(page.result.name.value).toBe('小米')
+})
+
+test('who is told to look whether his name was saved finds it', async () => {
+  const page = inPage(useUserPage)
+  const { result } = inPage(useUserProfileEdit)
+  await settle()
+  await rename(result, '小禾')
+  answers.update = answers.context = () => Promise.reject({ errMsg: 'request:fail' })
+  await result.handleSave()
+  answers.context = () => profile
+  answers.home = () => ({ nickname: '小禾' })
+  page.emit('show')
+  await settle()
+  expect([texts, page.result.name.value]).toEqual([['没有收到结果，请检查网络后查看'], '小禾'])
 })
 
 test('a name that may have been saved can be taken back', async () => {

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { maskPhone, pad2 } from '@/base/format'
-import { oneAtATime, sameBuyer } from '@/base/lateAnswers'
+import { helpful, oneAtATime, sameBuyer } from '@/base/lateAnswers'
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { uploadApi } from '@/base/media/upload'
@@ -148,7 +148,7 @@ export function useUserProfileEdit() {
     if (isSameBuyer()) showSaved({ nickname: saved.nickname, avatar: saved.avatar })
     invalidatePageRefresh(USER_PAGE)
     if (!isOnTop()) void fetchProfile({ isChanged: true }).catch(() => {}) // the buyer is back on a page that shows it
-    await refreshBuyerContext(quiet).catch((failure: unknown) =>
+    await helpful(refreshBuyerContext(quiet)).catch((failure: unknown) =>
       log('warn', '[useUserProfileEdit] 保存后刷新资料失败:', failure),
     )
     return true
