@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import { UnansweredError, UnknownEndError } from './request'
+import { RefusedError, UnansweredError, UnknownEndError } from './request'
 import { useWish, type WishState } from './wish'
 
 interface Post {
@@ -51,6 +51,8 @@ function story(rows: Kept[] = []) {
       idOf: ({ id }) => id,
       holds: (one, post) => one.title === post.title && one.price === post.price,
       async correct(one, post) {
+        if (post.price > 5000) throw new RefusedError('价格过高')
+        if (!server.rows.some(({ id }) => id === one.id)) throw new RefusedError('发布记录不存在')
         server.rows = server.rows.map((row) => (row.id === one.id ? { ...post, id: one.id } : row))
       },
       page: { isOnTop: () => true },
@@ -85,6 +87,21 @@ it('corrects what has arrived to what the buyer wants now', async () => {
   expect(await settled(wish.make(cheap))).toBe(UNKNOWN)
   server.isDown = false
   expect([await settled(wish.make(dear)), held(), server.sent, asked]).toEqual(['done', ['烤箱 2600'], 1, []])
+})
+
+it('makes anew what was deleted on another phone before it could be corrected', async () => {
+  const { server, form, held } = story()
+  const wish = form()
+  wish.prepare(cheap)
+  await Promise.resolve()
+  server.fates = ['lost']
+  server.isDown = true
+  await settled(wish.make(cheap))
+  server.isDown = false
+  expect(await settled(wish.make({ ...cheap, price: 9000 }))).toBe('价格过高') // another reason, and it is still there
+  expect(held()).toEqual(['烤箱 39.9'])
+  server.rows = []
+  expect([await settled(wish.make(dear)), held(), asked]).toEqual(['done', ['烤箱 2600'], []])
 })
 
 it.each<[string, Kept[], boolean, boolean, string, string[]]>([

@@ -2,7 +2,7 @@ import { isHandledAuthError } from '@/base/login/authError'
 import { sameAccount } from '@/base/lateAnswers'
 import { modal } from '@/host/ui'
 import { DroppedError } from './droppedError'
-import { UnansweredError, UnknownEndError } from './request'
+import { RefusedError, UnansweredError, UnknownEndError } from './request'
 
 /**
  * An answer that never came is no failure: the server may have acted. Whoever sends something new holds a wish for it.
@@ -21,7 +21,7 @@ export interface Making<S, R> {
   holds: (record: R, sent: S) => boolean
   /**
    * The record is there, but with what the buyer has sent before he corrected it: change it, tell him by an error what
-   * stands there, or take it away and answer with `again()`.
+   * stands there, or take it away and answer with `again()`. One that was deleted on another phone is made anew.
    */
   correct: (record: R, wanted: S, again: () => Promise<R | undefined>) => Promise<unknown>
   /** For lists that differ with what is sent: names the one that `list` asks for. */
@@ -40,7 +40,7 @@ export interface WishState<S = unknown, R = unknown> {
   /** still without an answer, in the order of their sending */
   tries: Try<S>[]
   /** the record that they made, once it was seen */
-  made?: { record: R; sent?: S }
+  made?: { record: R; sent: S; isUnsure?: boolean }
   /** on its way, perhaps from a page that an ended login has taken away */
   running?: Promise<unknown>
 }
@@ -111,14 +111,23 @@ export function useWish<S, R>(making: Making<S, R>) {
     return send(wanted)
   }
 
+  const isThere = async ({ record, sent }: { record: R; sent: S }) =>
+    (await making.list(sent)).some((one) => making.idOf(one) === making.idOf(record))
+
   /** The record is there: it is what he wants now, or becomes it. */
   async function settle(wanted: S): Promise<R | undefined> {
     const { made } = state
     if (!made) return undefined
-    if (!isSame(made.sent, wanted)) {
-      made.sent = undefined // until this is answered nobody knows what it holds
+    if (made.isUnsure || !isSame(made.sent, wanted)) {
+      made.isUnsure = true // until this is answered nobody knows what it holds
       const isSameBuyer = sameAccount()
-      const renewed = await making.correct(made.record, wanted, () => again(wanted))
+      const renewed = await making
+        .correct(made.record, wanted, () => again(wanted))
+        .catch(async (failure: unknown) => {
+          const isRefused = failure instanceof RefusedError && state.made === made
+          if (!isRefused || (await isThere(made).catch(() => true))) throw failure
+          return isSameBuyer() ? again(wanted) : undefined
+        })
       if (!isSameBuyer()) throw new DroppedError()
       if (state.made !== made) return renewed as R | undefined
     }

@@ -68,8 +68,7 @@ export function usePublishPage() {
     list: listOwnPosts,
     idOf: ({ id }) => id,
     holds: holdsPost,
-    // he may have deleted it meanwhile, on another phone
-    correct: async ({ id }, wanted, again) => ((await findOwnPost(id)) ? changePost(id, wanted) : again()),
+    correct: ({ id }, wanted) => changePost(id, wanted),
     page,
   })
   const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: [pictures], wish })

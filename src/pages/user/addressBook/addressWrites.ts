@@ -11,7 +11,7 @@ import {
 import { isSameAddress } from './addressForm'
 import { readAsDefault } from './defaultAddress'
 
-export const findAddress = async (id: string): Promise<Address | undefined> =>
+const findAddress = async (id: string): Promise<Address | undefined> =>
   (await listShippingAddresses(quiet)).find(({ addressId }) => addressId === id)
 
 /** Answers the address as the server keeps it. */

@@ -35,7 +35,7 @@ import {
   emptyAddress,
   isSameAddress,
 } from './addressForm'
-import { changeAddress, findAddress, makeDefault } from './addressWrites'
+import { changeAddress, makeDefault } from './addressWrites'
 import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
 
 const LEAVE_AFTER = 1500
@@ -60,9 +60,7 @@ export function useAddressEdit() {
     list: () => listShippingAddresses(quiet),
     idOf: ({ addressId }) => addressId,
     holds: isSameAddress,
-    // he may have deleted it meanwhile, on another phone
-    correct: async ({ addressId }, wanted, again) =>
-      (await findAddress(addressId)) ? changeAddress(addressId, wanted) : again(),
+    correct: ({ addressId }, wanted) => changeAddress(addressId, wanted),
     page,
   })
   const { form, isChanged, takeAnswer, resumeDraft } = useDraft(emptyAddress, { wish })
