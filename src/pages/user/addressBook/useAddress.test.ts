@@ -131,6 +131,18 @@ test.each<[string, 'delete' | 'setDefault', string[], string]>([
   expect([ids(), texts]).toEqual([left, [text]])
 })
 
+test('who has heard nothing of another default may choose the shown one again', async () => {
+  const { defaultAddressId, handleRadioClick } = await openBook()
+  const lost = Promise.reject({ errMsg: 'request:fail' })
+  held = { setDefault: lost, list: lost, default: lost }
+  await handleRadioClick(shop)
+  await vi.runAllTimersAsync()
+  expect([server.default, defaultAddressId.value]).toEqual([shop, '1'])
+  held = {}
+  await handleRadioClick(home)
+  expect([server.default, texts]).toEqual([home, ['没有收到结果，请检查网络后查看', '设置成功']])
+})
+
 test('the next buyer sees nothing of a default address that is confirmed late', async () => {
   const { user, handleRadioClick } = await openBook()
   let confirm = () => {}

@@ -4,7 +4,7 @@ import { copyText } from '@/base/copyText'
 import { formatFullAddress } from '@/base/format'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
-import { quiet, type RequestOptions } from '@/base/request/request'
+import { quiet, UnansweredError, type RequestOptions } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { HOME_ADDRESS_FOR_SELECT_KEY, ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
@@ -61,6 +61,8 @@ export function useAddress() {
   const loads = newestWins()
   /** A default that the buyer chooses outdates the one that a running load brings. */
   const defaultReads = newestWins()
+  /** A change that nobody has heard of may have made another address the default: then the shown one is a choice too. */
+  let isDefaultSure = true
   onPageUnload(loads.cancel)
 
   function showAddresses(list: Address[], defaultOne: Address | null) {
@@ -88,6 +90,7 @@ export function useAddress() {
       showAddresses(ordered, isDefaultFresh() ? defaultOne : defaultAddress.value)
       matchHandedCurrentAddress(ordered)
       loaded.value = true
+      isDefaultSure = true
     } catch (failure) {
       log('error', `[Address] ${loaded.value ? '刷新' : '获取'}地址列表失败:`, failure)
       if (isNewest()) loadFailure.value = failure
@@ -114,6 +117,9 @@ export function useAddress() {
   function fail(title: string, logText: string, failure: unknown) {
     log('error', `[Address] ${logText}失败:`, failure)
     showError(failure, title)
+    if (!(failure instanceof UnansweredError)) return
+    isDefaultSure = false
+    void loadAddressBook(quiet)
   }
 
   const isOrderBelow = () => pages()[pages().length - 2]?.route === 'pages/order/confirm'
@@ -133,7 +139,7 @@ export function useAddress() {
   /** The address whose default setting is under way. */
   const pendingDefaultId = ref('')
   async function handleRadioClick(address: Address) {
-    if (pendingDefaultId.value || address.addressId === defaultAddressId.value) return
+    if (pendingDefaultId.value || (isDefaultSure && address.addressId === defaultAddressId.value)) return
     pendingDefaultId.value = address.addressId
     const isSameBuyer = sameBuyer()
     const takeDefault = defaultAddressTaker()
