@@ -5,8 +5,8 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
-import { UnansweredError } from '@/base/request/request'
-import { errorMessageOf } from '@/base/request/showError'
+import { UnansweredError, UnknownEndError } from '@/base/request/request'
+import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { signWhenSlow } from '@/base/signWhenSlow'
 import { log } from '@/host/log'
 import { modal, toast, type ModalOptions } from '@/host/ui'
@@ -72,7 +72,8 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     tellOthers()
     const now = await reload(ids)
     if (!isLost) return
-    if (getOrderActionGroup(now?.orderStatus) === wanted) report(done)
+    if (!now) showFailure(new UnknownEndError(), '')
+    else if (getOrderActionGroup(now.orderStatus) === wanted) report(done)
     else tellReason()
   }
 

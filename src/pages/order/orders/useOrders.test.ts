@@ -215,6 +215,17 @@ describe('the list', () => {
   })
 })
 
+it('calls no cancellation failed when the order could not be looked at either', async () => {
+  answers.pageOrders = () => ({ list: [part('1', unpaid)], total: 1 })
+  const { result } = inPage(useOrderList)
+  await pass(10)
+  answers.cancelOrder = answers.orderDetail = () => Promise.reject(new Error(''))
+  const order = result.displayOrderList.value[0]?.order
+  if (order) result.handleOrderAction(order, { key: 'cancel', text: '', type: 'default' })
+  await pass(10)
+  expect(said.at(-1)).toBe('没有收到结果，请检查网络后查看')
+})
+
 it('gives a sign while a cancellation is long in coming', async () => {
   answers.pageOrders = () => ({ list: [part('1', unpaid)], total: 1 })
   const { result } = inPage(useOrderList)
