@@ -198,13 +198,13 @@ test('two tabs share the login: neither ends what the other has begun, and no pa
 
   control('login.expire')
   await other.getByRole('button', { name: '收货地址' }).tap()
+  await page.waitForURL('**/pages/login/index?*')
   await other.getByText('重新登录', { exact: true }).tap()
   await logIn(other, buyer?.phone ?? '')
   await other.waitForURL('**/pages/user/address')
-  await page.waitForURL('**/pages/home/index')
-  await page.getByText('我知道了').tap()
-  await page.getByText('我的', { exact: true }).tap()
-  await page.getByText('张小禾').waitFor()
+  await page.waitForURL('**/pages/order/list')
+  await page.getByText('立即支付').first().waitFor()
+  expect(await page.getByText('登录已失效').count()).toBe(0) // the other tab has told him
   await other.reload()
   await other.getByText('愚园路546号').waitFor()
 

@@ -14,6 +14,7 @@ import { back, closePagesAside, pages, push, relaunch, replace } from '@/host/pa
 import { modal } from '@/host/ui'
 import { forgetForNextBuyer } from './buyerMemory'
 import { clearSession } from './clearSession'
+import { followOtherTabs } from './otherTabs'
 import { isSessionValid, readSession, type SessionProblem } from './session'
 
 export interface LoginPrompt {
@@ -114,6 +115,7 @@ const endSession = oneAtATime(async (reason: SessionProblem, redirectUrl?: strin
  * asked once. It is no news when that login has been cleared or replaced, or when the buyer has logged in since.
  */
 export async function handleSessionExpired(hadToken: boolean, redirectUrl?: string, requestToken = ''): Promise<void> {
+  followOtherTabs()
   const isKnown = hadToken ? readSession().token !== requestToken : isSessionValid()
   if (!isKnown) await endSession(hadToken ? 'server-expired' : 'missing', redirectUrl)
 }

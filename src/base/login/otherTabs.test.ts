@@ -1,8 +1,8 @@
 import { createPinia, setActivePinia, type Pinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { sameBuyer } from '@/base/lateAnswers'
-import { writeStorage } from '@/base/storage'
-import { SEARCH_HISTORY_KEY } from '@/base/storageKeys'
+import { removeStorage, writeStorage } from '@/base/storage'
+import { LAST_BUYER_KEY, SEARCH_HISTORY_KEY } from '@/base/storageKeys'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { forgetWithLogin } from './buyerMemory'
 import { clearSession } from './clearSession'
@@ -28,6 +28,7 @@ beforeEach(() => {
     storage,
     pages: {
       relaunch: async ({ url }) => ({ opened: opened.push(url) > 0 }),
+      replace: async ({ url }) => ({ opened: opened.push(url) > 0 }),
       pages: () => [{ route: 'pages/order/list', fullPath: 'pages/order/list', query: {}, title: '' }],
     },
   })
@@ -52,9 +53,14 @@ test('the same buyer logs in again elsewhere: the new token is taken, and nothin
   expect(isSameBuyer()).toBe(true)
 })
 
+function logOut(): void {
+  removeStorage(LAST_BUYER_KEY)
+  useSessionStore().drop()
+}
+
 test.each([
   ['another buyer', () => logIn('his', '8'), 'his'],
-  ['nobody', () => useSessionStore().drop(), ''],
+  ['nobody', logOut, ''],
 ])('%s is logged in elsewhere: nothing of the last buyer is written, and the app starts anew', (_, change, token) => {
   setActivePinia(tabs.there)
   change()
@@ -66,6 +72,22 @@ test.each([
   expect([forget.mock.calls, opened]).toEqual([[['elsewhere']], ['/pages/home/index']])
   writeStorage(SEARCH_HISTORY_KEY, ['黄油'])
   expect(storage.content.has(SEARCH_HISTORY_KEY)).toBe(true)
+})
+
+test('a login ends elsewhere by itself: the page waits for its buyer', () => {
+  setActivePinia(tabs.there)
+  useSessionStore().drop()
+  setActivePinia(tabs.here)
+  followOtherTabs()
+  expect([forget.mock.calls, opened]).toEqual([
+    [['server-expired']],
+    [`/pages/login/index?redirect=${encodeURIComponent('/pages/order/list')}`],
+  ])
+  setActivePinia(tabs.there)
+  logIn('new', '7')
+  setActivePinia(tabs.here)
+  followOtherTabs()
+  expect(useSessionStore().token).toBe('new')
 })
 
 test('a full storage that lost the token ends no login', () => {
