@@ -2,7 +2,7 @@ import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
 import { newestWins, oneAtATimeForBuyer } from '@/base/lateAnswers'
-import { forgetWithLogin } from '@/base/login/buyerMemory'
+import { forgetForNextBuyer, forgetWithLogin } from '@/base/login/buyerMemory'
 import { guardPageAccess } from '@/base/login/loginGuard'
 import { CART_REFRESH_INTERVAL, createPageRefreshGate, invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { resetPageStatePrefix } from '@/base/navigation/pageState'
@@ -36,10 +36,8 @@ import { useCheckoutEntry } from './useCheckoutEntry'
 
 const LEDGER_PAGES = ['/pages/assistant/index', '/pages/assistant/record']
 
-forgetWithLogin(() => {
-  invalidatePageRefresh(CART_PAGE)
-  resetPageStatePrefix('cart:')
-})
+forgetWithLogin(() => invalidatePageRefresh(CART_PAGE))
+forgetForNextBuyer(() => resetPageStatePrefix('cart:'))
 
 /** The buyer's cart. A change shows at once; the server follows, and has the last word. */
 export function useCartPage() {
@@ -93,7 +91,7 @@ export function useCartPage() {
     if (await loadCartList()) gate.markPageRefreshed()
   }
 
-  useKeptPlace('cart:place')
+  useKeptPlace('cart:place', () => cart.cartGroups.length > 0)
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(CART_PAGE)
   onPageShow(() => {
     const isPassing = LEDGER_PAGES.includes(recentTabSwitchTarget())
