@@ -2,8 +2,8 @@ import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { now } from '@/host/clock'
 import type { Address } from '@/shared/address/address'
 import { hasValidAddressId } from '@/shared/address/savedAddress'
-import type { CheckoutLine, CheckoutPreview } from './checkout'
-import { keepOpenCheckout } from './openCheckouts'
+import type { CheckoutLine, CheckoutPreview, CheckoutSource } from './checkout'
+import { keepOpenCheckout, takeInterruptedChoices } from './openCheckouts'
 
 /** The order confirmation opens with the preview that the page before has already priced, once and while it is fresh. */
 const VALID_FOR = 30_000
@@ -61,7 +61,8 @@ const pendingRepurchaseCheckout = oneShotSlot<RepurchaseCheckoutHandOff>()
 
 /** The goods stand in no address, so the tab keeps them for the confirmation: it may open late, or once more. */
 export function handOverRepurchaseCheckout(items: CheckoutLine[], priced: RepurchaseCheckoutHandOff): void {
-  keepOpenCheckout(priced.checkoutId, { source: { source: 2, items } })
+  const source: CheckoutSource = { source: 2, items }
+  keepOpenCheckout(priced.checkoutId, { ...takeInterruptedChoices(source), source })
   pendingRepurchaseCheckout.put(priced)
 }
 

@@ -1,5 +1,5 @@
 import { forgetForNextBuyer } from '@/base/login/buyerMemory'
-import { buyerOfPages } from '@/base/login/session'
+import { buyerOfPages, isBuyerAwaited, isSessionValid } from '@/base/login/session'
 import { tabStorage } from '@/host/frame/tabStorage'
 import type { Address } from '@/shared/address/address'
 import type { CheckoutSource, CouponSelection } from './checkout'
@@ -20,6 +20,8 @@ export interface OpenCheckout {
 interface Kept extends OpenCheckout {
   checkoutId: string
   buyerId: string
+  /** his login ended while the confirmation was open */
+  isInterrupted?: boolean
 }
 
 const KEY = 'open_checkouts'
@@ -56,6 +58,24 @@ export const findOpenCheckout = (checkoutId: string): OpenCheckout | undefined =
 export function keepOpenCheckout(checkoutId: string, checkout: OpenCheckout): void {
   const others = ofBuyer().filter((one) => one.checkoutId !== checkoutId)
   write([{ ...checkout, checkoutId, buyerId: buyerOfPages() }, ...others].slice(0, MOST))
+}
+
+/** When the confirmation closes. */
+export function leaveOpenCheckout(checkoutId: string): void {
+  if (isSessionValid() || !isBuyerAwaited()) return
+  write(all().map((one) => (one.checkoutId === checkoutId ? { ...one, isInterrupted: !one.isOrdered } : one)))
+}
+
+const goodsOf = (source: CheckoutSource) =>
+  JSON.stringify(source.source === 1 ? [...source.cartItemIds].sort() : source.items)
+
+/** Who logs in later and orders the same goods after all finds what he had chosen for them, once. */
+export function takeInterruptedChoices(source: CheckoutSource): Omit<OpenCheckout, 'source'> {
+  const found = ofBuyer().find((one) => one.isInterrupted && goodsOf(one.source) === goodsOf(source))
+  if (!found) return {}
+  write(all().map((one) => (one === found ? { ...one, isInterrupted: false } : one)))
+  const { address, remarks, coupon } = found
+  return { address, remarks, coupon }
 }
 
 /** At the start: after a reload the buyer may log out before any page looks at what the tab keeps. */

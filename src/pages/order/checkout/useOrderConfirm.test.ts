@@ -202,12 +202,17 @@ describe('the price', () => {
   })
 })
 
-test('an ended login takes nothing from an order: the same buyer finds goods, address, remark and coupon', async () => {
+test.each([
+  ['at once', 'kept'],
+  ['when he orders the same goods later', 'new'],
+])('an ended login takes no choice from an order: the same buyer finds them %s', async (_, checkoutId) => {
   const query = { checkoutMode: 'repurchase', checkoutId: 'kept' }
   const items = [{ skuId: '11', quantity: 2 }]
   logIn()
   server.preview = () => priced(100, { couponSelectionMode: 3 })
-  handOverRepurchaseCheckout(items, { checkoutId: 'kept', address: addressOf('A'), preview: readPreview(priced(100)) })
+  const handOver = (checkoutId: string) =>
+    handOverRepurchaseCheckout(items, { checkoutId, address: addressOf('A'), preview: readPreview(priced(100)) })
+  handOver('kept')
   const before = await openConfirmation(query)
   storage.setItem(ORDER_CONFIRM_ADDRESS_KEY, addressOf('B', '上海市'))
   before.emit('show')
@@ -220,7 +225,8 @@ test('an ended login takes nothing from an order: the same buyer finds goods, ad
   before.close()
   logIn()
   server.list = () => [addressOf('A'), addressOf('B', '上海市')]
-  const { result } = await openConfirmation(query)
+  if (checkoutId !== 'kept') handOver(checkoutId)
+  const { result } = await openConfirmation({ ...query, checkoutId })
   await result.handleSubmit()
   expect(named('submitOrder')).toMatchObject([
     { items, addressId: 'B', remark: '麦田：早上送', couponSelectionMode: 3 },

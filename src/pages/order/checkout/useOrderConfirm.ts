@@ -9,16 +9,22 @@ import { readStorage, removeStorage } from '@/base/storage'
 import { ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
 import { decodeText } from '@/host/decodeText'
 import { log } from '@/host/log'
-import { onPageLoad, onPageShow } from '@/host/pages'
+import { onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
 import { hasValidAddressId, pickFirstValidAddress } from '@/shared/address/savedAddress'
 import { refreshShippingAddresses } from '@/shared/address/shippingAddresses'
 import { reloadCart } from '@/shared/cart/loadCart'
-import { orderConfirmAccessors, type CheckoutGroup } from '@/shared/order/checkout'
+import { orderConfirmAccessors, type CheckoutGroup, type CheckoutSource } from '@/shared/order/checkout'
 import { addressIdOf, takeCartCheckout, takeRepurchaseCheckout } from '@/shared/order/checkoutHandOff'
-import { findOpenCheckout, keepOpenCheckout, type OpenCheckout } from '@/shared/order/openCheckouts'
+import {
+  findOpenCheckout,
+  keepOpenCheckout,
+  leaveOpenCheckout,
+  takeInterruptedChoices,
+  type OpenCheckout,
+} from '@/shared/order/openCheckouts'
 import { askAboutEarlierOrder } from './submissions'
 import { useCheckoutCoupons } from './useCheckoutCoupons'
 import { isSamePlace, useCheckoutPrice } from './useCheckoutPrice'
@@ -87,10 +93,12 @@ export function useOrderConfirm() {
       const ids = decodeText(query.cartItemIds ?? '')
         .split(',')
         .map((id) => id.trim())
-      source.value = { source: 1, cartItemIds: [...new Set(ids.filter(Boolean))] }
+      const fromCart: CheckoutSource = { source: 1, cartItemIds: [...new Set(ids.filter(Boolean))] }
+      resumeCheckout({ ...takeInterruptedChoices(fromCart), source: fromCart })
       if (!hasGoods.value) leave(NOTHING_CHOSEN)
     }
   })
+  onPageUnload(() => leaveOpenCheckout(checkoutId))
 
   function leave(reason: string): void {
     toast({ title: reason })
@@ -146,8 +154,9 @@ export function useOrderConfirm() {
     }
   })
 
-  /** The page before has just priced the same goods for the same address. */
+  /** The page before has just priced the same goods for the same address, but knows of no coupon that was chosen here. */
   function takeCachedPreview() {
+    if (price.coupon.value.couponSelectionMode) return undefined
     return source.value.source === 1
       ? takeCartCheckout(source.value.cartItemIds, currentAddress.value)
       : takeRepurchaseCheckout(checkoutId, currentAddress.value)

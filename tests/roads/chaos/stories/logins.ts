@@ -213,6 +213,7 @@ const steps: Record<string, Step> = {
       await dropCoupon(walk)
     },
     holds: holdsOrder,
+    waits: true,
     go: ({ tap }) => tap(/^支付 ¥/),
     arrives: isOrdered,
   },
@@ -221,6 +222,7 @@ const steps: Record<string, Step> = {
     way: buyNow,
     choose: chooseForOrder,
     holds: holdsOrder,
+    waits: true,
     go: ({ tap }) => tap(/^支付 ¥/),
     arrives: isOrdered,
   },
@@ -232,6 +234,7 @@ const steps: Record<string, Step> = {
     },
     choose: chooseForOrder,
     holds: holdsOrder,
+    waits: true,
     go: ({ tap }) => tap(/^支付 ¥/),
     arrives: isOrdered,
   },
