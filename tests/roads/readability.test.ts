@@ -56,13 +56,23 @@ async function problemsOf(context: BrowserContext, url: string, [address, sign, 
         const { axe } = window as unknown as { axe: typeof Axe }
         const off = Object.fromEntries(exempt.map((rule) => [rule, { enabled: false }]))
         const rules = { 'label-content-name-mismatch': { enabled: true }, ...off }
-        const { violations } = await axe.run(
-          { include: part, exclude: '.dimmed' },
-          { resultTypes: ['violations'], iframes: false, preload: false, rules },
+        for (const field of document.querySelectorAll<HTMLInputElement>('[placeholder]')) {
+          if (field.value) continue
+          field.style.color = getComputedStyle(field, '::placeholder').color // only letters of its own are looked at
+          field.value = field.placeholder
+        }
+        const { violations, incomplete } = await axe.run(
+          { include: part, exclude: '.dimmed:not(.main-button)' },
+          { resultTypes: ['violations', 'incomplete'], iframes: false, preload: false, rules },
         )
-        return violations.flatMap(({ id, nodes }) =>
+        const doubted = incomplete.filter(({ id }) => id === 'aria-prohibited-attr')
+        const found = [...violations, ...doubted].flatMap(({ id, nodes }) =>
           nodes.map(({ any, html }) => ({ id, html: html.slice(0, 200), data: any[0]?.data })),
         )
+        const inside = [...document.querySelectorAll(`${part} :is(a, label) :is(a, button)`)]
+          .filter((control) => control.closest('label')?.control !== control)
+          .map(({ outerHTML }) => ({ id: 'control inside another', html: outerHTML.slice(0, 200), data: undefined }))
+        return [...found, ...inside]
       },
       [part, Object.keys(exempt)] as const,
     )
