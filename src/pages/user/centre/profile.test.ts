@@ -80,6 +80,7 @@ test('until the profile is known a save only loads it, and what was typed meanwh
   answers.context = () => new Error('系统繁忙')
   const { result } = inPage(useUserProfileEdit)
   await settle()
+  expect([result.unsetText.value, result.genderText.value]).toEqual(['', '']) // the page claims nothing
   await rename(result, '小禾')
   await result.handleSave()
   expect([saved, texts.slice(-1)]).toEqual([[], ['系统繁忙']])

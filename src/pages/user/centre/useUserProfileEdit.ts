@@ -65,11 +65,12 @@ export function useUserProfileEdit() {
   const phone = ref(user.value?.phone)
   const avatarLoadFailed = ref(false)
 
-  let isKnown = false
+  /** false: nobody has said yet what the buyer has left out */
+  const isKnown = ref(false)
   const fetchProfileContext = oneAtATime(async () => {
     try {
       const context = await getBuyerProfileContext(quiet)
-      isKnown = true
+      isKnown.value = true
       takeAnswer(editable(context))
       phone.value = context.phone
       avatarLoadFailed.value = false
@@ -131,7 +132,7 @@ export function useUserProfileEdit() {
   let isUnsure = false
 
   async function save(): Promise<boolean> {
-    if (!isKnown) {
+    if (!isKnown.value) {
       await fetchProfileContext() // what the form does not know yet would be wiped
       return false
     }
@@ -178,7 +179,8 @@ export function useUserProfileEdit() {
     isLocked,
     avatarLoadFailed,
     phone: computed(() => maskPhone(phone.value)),
-    genderText: computed(() => GENDERS[form.value.gender] ?? '保密'),
+    unsetText: computed(() => (isKnown.value ? '未设置' : '')),
+    genderText: computed(() => (isKnown.value || form.value.gender ? (GENDERS[form.value.gender] ?? '保密') : '')),
     profileAvatarSrc: computed(
       () => (!avatarLoadFailed.value && resolveCdnUrl(form.value.avatar)) || IMAGE_PLACEHOLDER_PATH,
     ),
