@@ -86,8 +86,12 @@ export function useCartPage() {
   /** The checkout sends the goods to this one: the server knows no place that the phone has found. */
   const shippingAddress = computed(() => pickFirstValidAddress(user.currentAddress, user.getDefaultAddress()))
 
-  async function refresh(): Promise<void> {
+  function loadAddresses(): void {
     if (user.isLoggedIn) refreshShippingAddresses().catch(() => {}) // the checkout asks again, and tells
+  }
+
+  async function refresh(): Promise<void> {
+    loadAddresses()
     if (await loadCartList()) gate.markPageRefreshed()
   }
 
@@ -99,6 +103,7 @@ export function useCartPage() {
     closeRow()
     consumeTabBarEntry()
     if (gate.shouldRefreshPage()) void refresh()
+    else if (!user.areAddressesKnown) loadAddresses()
   })
 
   /** After a failed change: its answer may have been lost, and only the server knows what it made of it. */
