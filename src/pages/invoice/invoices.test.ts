@@ -4,6 +4,7 @@ import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import type { InvoiceTitle } from '@/shared/invoice/invoices'
 import { useInvoiceApply } from './useInvoiceApply'
 import { useInvoiceCenter } from './useInvoiceCenter'
+import { useInvoiceDetail } from './useInvoiceDetail'
 import { useInvoiceTitles } from './useInvoiceTitles'
 import { useInvoiceTitleEdit } from './useInvoiceTitleEdit'
 
@@ -56,7 +57,7 @@ beforeEach(() => {
         return { opened: true }
       },
     },
-    ui: { toast: ({ title }) => void texts.push(title) },
+    ui: { toast: ({ title }) => void texts.push(title), actionSheet: async () => ({ index: 0 }) },
   })
   setActivePinia(createPinia())
 })
@@ -165,6 +166,24 @@ test('a buyer whose application is there already is led to it, even when nobody 
     ['该订单已申请开票', '该订单已提交过开票申请，请核对'],
     ['/pages/invoice/detail?subOrderId=6'],
   ])
+})
+
+test.each([
+  [() => null, '申请已取消'],
+  [() => new Refusal('已开票'), '已开票'],
+])('an application that stands elsewhere than the page shows offers only another try (%#)', async (answer, told) => {
+  answers.detail = () => ({ application: { id: '1', invoiceStatus: 1 } })
+  answers.cancel = answer
+  const { result, emit } = inPage(useInvoiceDetail, { query: { subOrderId: '5' } })
+  emit('show')
+  await wait()
+  answers.detail = () => new Refusal('系统繁忙')
+  await result.handleCancel()
+  await result.handleCancel()
+  expect([texts, result.isStuck.value]).toEqual([[told], true])
+  answers.detail = () => ({ application: { id: '1', invoiceStatus: 4 } })
+  await result.fetchDetail()
+  expect([result.isStuck.value, result.isClosed.value]).toEqual([false, true])
 })
 
 test('a search replaces the running load, and neither its rows nor its total mix with others', async () => {

@@ -15,7 +15,7 @@ import { download } from '@/host/transfers'
 import { actionSheet, loading as showLoading, toast } from '@/host/ui'
 import { canApplyInvoice, isPicture, textOrDash, type InvoiceFile } from '@/shared/invoice/invoiceRules'
 import { cancelInvoice, getInvoiceDetail, sendInvoiceEmail, type InvoiceDetail } from '@/shared/invoice/invoices'
-import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { notifyOrderDataChanged, useOrderDataAge } from '@/shared/order/orderData'
 import { parseInvoiceFiles } from './invoiceFiles'
 
 const CANCEL_REASONS = ['信息填写有误', '暂时不需要开票', '其他原因']
@@ -39,21 +39,25 @@ export function useInvoiceDetail() {
 
   // --- what the server says
 
+  const { isOutdated, isStuck, startLoading } = useOrderDataAge(loading, loadFailure)
   const loads = newestWins()
   async function fetchDetail(): Promise<void> {
     if (!subOrderId.value) return
     const isNewest = loads.start()
+    const setAge = startLoading()
     loading.value = true
     try {
       const answer = await getInvoiceDetail(subOrderId.value, applicationId)
       if (!isNewest()) return
       detail.value = answer
       loadFailure.value = undefined
+      setAge()
     } catch (failure) {
       log('error', '[InvoiceDetail] 获取发票详情失败:', failure)
       if (!isNewest()) return
       loadFailure.value = failure
-      if (detail.value) showFailure(failure, errorMessageOf(failure, '获取发票详情失败')) // else the page itself tells
+      const isTold = !detail.value || isOutdated.value // by the page itself
+      if (!isTold) showFailure(failure, errorMessageOf(failure, '获取发票详情失败'))
     } finally {
       if (isNewest()) loading.value = false
     }
@@ -70,6 +74,7 @@ export function useInvoiceDetail() {
 
   /** A cancellation or a mail is under way. */
   const operating = ref(false)
+  const isBusy = computed(() => operating.value || isOutdated.value)
   function fail(logText: string, title: string, failure: unknown) {
     log('error', `[InvoiceDetail] ${logText}失败:`, failure)
     showFailure(failure, errorMessageOf(failure, title))
@@ -77,7 +82,7 @@ export function useInvoiceDetail() {
 
   async function handleCancel(): Promise<void> {
     const { id = '' } = application.value ?? {}
-    if (operating.value) return
+    if (isBusy.value) return
     operating.value = true
     try {
       const choice = await actionSheet({ items: CANCEL_REASONS }).catch(() => undefined)
@@ -97,8 +102,9 @@ export function useInvoiceDetail() {
       await fetchDetail()
     } catch (failure) {
       fail('取消开票申请', '取消失败', failure)
-      // refused: it stands elsewhere than the page shows
-      if (!(failure instanceof UnansweredError || isHandledAuthError(failure))) await fetchDetail()
+      if (failure instanceof UnansweredError || isHandledAuthError(failure)) return
+      notifyOrderDataChanged() // refused: it stands elsewhere than the page shows
+      await fetchDetail()
     } finally {
       operating.value = false
     }
@@ -176,6 +182,8 @@ export function useInvoiceDetail() {
     },
 
     operating,
+    isBusy,
+    isStuck,
     handleCancel,
     handleReapply: () => openPage('/pages/invoice/apply', { subOrderId: subOrderId.value }),
     emailModalVisible,
