@@ -26,6 +26,12 @@ test('a changed post keeps its list on the screen; a deleted one leaves it at on
   await changing
   expect([list.value.length, row().status, backend.toasts]).toEqual([25, 4, ['已取消发布']])
 
+  Object.assign(posts[20] ?? {}, { status: 2 }) // on another phone
+  backend.answers.status = () => new Error('已发布')
+  await page.openMyPostActions(row())
+  await new Promise((resolve) => setTimeout(resolve))
+  expect([row().status, backend.toasts.slice(-1)]).toEqual([2, ['已发布']])
+
   choice = 2
   backend.answers.mine = () => new Error('稍后再试')
   await page.openMyPostActions(row())

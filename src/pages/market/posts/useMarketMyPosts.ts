@@ -1,6 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
 import { promptLogin } from '@/base/login/authCoordinator'
+import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { sendChange } from '@/base/request/sendChange'
 import { showReason } from '@/base/request/showError'
@@ -95,7 +96,9 @@ export function useMarketMyPosts() {
       toast({ title: o.done, icon: 'success' })
       await o.reload()
     } catch (failure) {
+      if (isHandledAuthError(failure)) return
       showReason(failure, o.failed)
+      void posts.renew() // the answer may be lost, and the change done
     } finally {
       operationId.value = undefined
     }
