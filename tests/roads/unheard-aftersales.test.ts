@@ -71,7 +71,8 @@ test("another phone's refund of the same goods is not taken for this one's", asy
   })
   control('net.fail', { match: `POST ${AFTERSALES}/applyRefund`, as: 'drop', times: 1 })
   await sheet.getByText('提交申请').tap()
-  await readUnknown(road)
+  await page.getByText('网络连接失败，请检查网络').waitFor() // the look has found that it never arrived
+  await page.getByText('知道了').tap()
   await sheet.getByText('提交申请').tap()
   await page.getByText('等待商家审核').waitFor()
   await page.getByText('商品破损', { exact: true }).waitFor() // the sheet on the page below names it with its label
