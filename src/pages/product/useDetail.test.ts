@@ -75,10 +75,12 @@ async function open(query = {}) {
 }
 
 test('opens with the first kind in stock and asks again for the address it learns', async () => {
-  detail = { ...detail, skuCount: 2, skus: [sku('10', 0), sku('11', 3)] }
+  detail = { ...detail, shopId: '5', skuCount: 2, skus: [sku('10', 0), sku('11', 3)] }
+  answers.isFollowedShop = 1
   const { result } = await open()
   expect([result.skuId.value, result.facts.value?.price, result.facts.value?.stock]).toEqual(['11', '9.90', '库存3'])
   expect(pathsOf('getDetail').map(({ data }) => data)).toEqual([{ id: '1' }, { id: '1', addressId: '8' }])
+  expect(pathsOf('isFollowedShop')).toHaveLength(1)
 })
 
 test('asks a buyer who has saved no address for one, and the server for the product once', async () => {

@@ -40,7 +40,7 @@ export function useProductDetail() {
   const requests = newestWins()
 
   /** Undefined when a newer request has taken over, failed or not. */
-  async function request(): Promise<ProductDetail | undefined> {
+  async function request(isForAddress = false): Promise<ProductDetail | undefined> {
     const isNewest = requests.start()
     const token = favorites.captureFavoriteSyncToken()
     const addressId = addressIdOf(savedAddress.value) || undefined
@@ -52,7 +52,8 @@ export function useProductDetail() {
       if (!product.value) selectedSkuId.value = getSkuId(answer.skus.find((sku) => getSkuStock(sku) > 0))
       product.value = answer
       favorites.syncProductFavoriteStatus(answer.id, answer.isFavorite, token)
-      void favorites.fetchShopFavoriteStatus(answer.shopId)
+      const isShopKnown = isForAddress && favorites.isShopFavoriteKnown(answer.shopId)
+      if (!isShopKnown) void favorites.fetchShopFavoriteStatus(answer.shopId)
       return answer
     } catch (reason) {
       if (isNewest()) throw reason
@@ -77,7 +78,7 @@ export function useProductDetail() {
         price: getSkuPrice(selectedSku.value) || getLowestSkuPrice(loaded),
         page_source: productPageSource(loaded.id),
       })
-      if (!hadAddress && (await hasFound)) void refresh()
+      if (!hadAddress && (await hasFound)) void refresh(true)
     } catch (reason) {
       log('error', '[商品详情] 获取失败:', reason)
       failure.value = reason
@@ -85,10 +86,10 @@ export function useProductDetail() {
   }
 
   /** False when it failed. */
-  async function refresh(): Promise<boolean> {
+  async function refresh(isForAddress = false): Promise<boolean> {
     isRefreshing.value = true
     try {
-      await request()
+      await request(isForAddress)
       return true
     } catch (reason) {
       log('error', '[商品详情] 刷新商品详情失败:', reason)
