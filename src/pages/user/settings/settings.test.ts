@@ -3,10 +3,12 @@ import { isSessionValid } from '@/base/login/session'
 import { keyedPaginationState } from '@/base/lists/paginationState'
 import { usePageState } from '@/base/navigation/pageState'
 import { loginGone, lost, useBackend } from '@/base/request/testing'
+import { readStorage, writeStorage } from '@/base/storage'
+import { LAST_BUYER_KEY, SELECTED_LEDGER_BOOK_KEY } from '@/base/storageKeys'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { clearAppCache, PRESERVED_STORAGE_KEYS } from './appCache'
 import { blockerMessage, useAccountCancellation } from './useAccountCancellation'
-import { formatStorageSize } from './useSettings'
+import { formatStorageSize, useSettings } from './useSettings'
 
 const { backend, countOf } = useBackend()
 
@@ -82,4 +84,13 @@ test('nobody is told that an account is closed when only its login has ended', a
     '注销结果未知，请重新登录查看',
     false,
   ])
+})
+
+test('a logout leaves nothing for a return, also when the login had ended already', async () => {
+  const { result } = inPage(useSettings)
+  writeStorage(SELECTED_LEDGER_BOOK_KEY, '5')
+  backend.answers.logout = loginGone
+  await result.handleLogout()
+  expect([SELECTED_LEDGER_BOOK_KEY, LAST_BUYER_KEY].filter((key) => readStorage(key))).toEqual([])
+  expect(backend.toasts).not.toContain('已退出登录')
 })

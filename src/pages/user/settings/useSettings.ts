@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { helpful } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
+import { clearSession } from '@/base/login/clearSession'
 import { openPage } from '@/base/navigation/router'
 import { log } from '@/host/log'
 import { usedKB } from '@/host/storage'
@@ -85,7 +86,10 @@ export function useSettings() {
       try {
         await helpful(requestLogout())
       } catch (failure) {
-        if (isHandledAuthError(failure)) return // the login had ended already, and the buyer is being told
+        if (isHandledAuthError(failure)) {
+          clearSession('logout') // it had ended already, and he is being told; but nothing is to wait for his return
+          return
+        }
         log('error', '[useSettings] 后端退出登录失败:', failure)
       } finally {
         isLoggingOut.value = false
