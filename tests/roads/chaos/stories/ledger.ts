@@ -47,7 +47,7 @@ interface Partner {
   replaced: number[]
   /** what the last bill was saved with; the list may still show what it was before */
   saved?: number
-  /** the last bill that he has deleted */
+  /** the last bill that he has deleted, unless its row still showed what it was before */
   deleted?: number
 }
 interface Bookkeeping extends BadDay {
@@ -310,12 +310,13 @@ async function changeBill(partner: Partner, say: (text: string) => void): Promis
   if (amount) say(`opens ${amount}`)
 }
 
-async function deleteBill({ wanted, doubtful, story }: Bookkeeping, partner: Partner): Promise<void> {
+async function deleteBill(keeping: Bookkeeping, partner: Partner): Promise<void> {
+  const { wanted, doubtful, story } = keeping
   const { page, name } = partner
   const amount = await touchOwnBill(partner, '.delete')
   if (!amount) return
   story.push(`${name}: deletes ${amount}`)
-  partner.deleted = amount
+  partner.deleted = isThere(keeping, amount) ? amount : undefined
   for (const one of [amount, partner.saved ?? amount]) {
     wanted.delete(one)
     doubtful.add(one)
@@ -443,13 +444,18 @@ async function compare(keeping: Bookkeeping): Promise<string | undefined> {
   return undefined
 }
 
+const isThere = (keeping: Bookkeeping, wanted?: number) =>
+  allBills(keeping).some(({ amount }) => amount / 100 === wanted)
+
 /** No bill that stands in the books as it was typed is called not saved, and none that is gone not deleted. */
 function listen(keeping: Bookkeeping): void {
   keeping.onTold((text, page) => {
     const partner = keeping.partners.find((one) => one.page === page)
     if (!partner || !saysFailed(text)) return undefined
-    const isThere = (wanted?: number) => allBills(keeping).some(({ amount }) => amount / 100 === wanted)
-    const isWrong = text.startsWith('删除') ? !isThere(partner.deleted) : isThere(partner.entry)
+    const { deleted, entry } = partner
+    const isWrong = text.startsWith('删除')
+      ? deleted !== undefined && !isThere(keeping, deleted)
+      : isThere(keeping, entry)
     return isWrong ? `${partner.name} reads "${text}", and the server has done it` : undefined
   })
 }
