@@ -120,6 +120,7 @@ export async function logInByHand(page: Page, phone: string): Promise<void> {
  * of every SMS unasked.
  */
 export async function logInAgain(page: Page, phone: string): Promise<void> {
+  await tapOn(page, '取消', 1) // a question that came up while the login page was on its way
   if (!page.url().includes('/pages/login/phone')) {
     const consent = page.getByRole('checkbox', { name: '我已阅读并同意' }).last()
     const isGiven = (await consent.getAttribute('aria-checked', { timeout: 1000 }).catch(() => null)) === 'true'
