@@ -32,8 +32,10 @@ it.each<[string, (() => Promise<unknown>)[], () => Promise<boolean>, string[]]>(
 
 it('takes the refusal of a second try for what the first one has done', async () => {
   records++
-  const isDone = vi.fn<() => Promise<boolean>>().mockRejectedValueOnce('down').mockResolvedValue(true)
+  const isDone = vi.fn<() => Promise<boolean>>().mockResolvedValue(true)
+  isDone.mockRejectedValueOnce('down').mockRejectedValueOnce('down')
   expect(await endOf(sendChange(deletion(lost, isDone)))).toBe(UNKNOWN)
+  expect(await endOf(sendChange(deletion(refused, isDone)))).toBe(UNKNOWN)
   expect(await endOf(sendChange(deletion(refused, isDone)))).toBe('done')
 })
 

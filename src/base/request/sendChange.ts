@@ -35,7 +35,7 @@ async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<
     const isOpen = unanswered.has(key) && !isHandledAuthError(failure)
     const isSeen = isOpen && (await isDone().catch(() => undefined))
     if (!isSameBuyer()) throw new DroppedError()
-    if (!isSeen) throw isLost && isSeen === undefined ? new UnknownEndError() : failure
+    if (!isSeen) throw isSeen === undefined ? new UnknownEndError() : failure
   }
   unanswered.delete(key)
   if (!isSameBuyer()) throw new DroppedError()
