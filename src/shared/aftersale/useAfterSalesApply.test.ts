@@ -9,8 +9,8 @@ import { useAfterSalesApply } from './useAfterSalesApply'
 const reason: AftersaleReason = { val: '1', label: '商品破损' }
 const item = (id: string, more: Partial<OrderItem> = {}) =>
   readOrderItem({ id, skuId: id, canAftersale: 1, availableQuantity: 3, supportedAftersaleTypes: 3, ...more })
-const orderOf = (items: OrderItem[]) =>
-  buildAftersalesOrderSnapshot(readOrder({ id: 's', orderId: 'o', subOrderId: 's', items }))
+const orderOf = (items: OrderItem[], id = 's') =>
+  buildAftersalesOrderSnapshot(readOrder({ id, orderId: 'o', subOrderId: id, items }))
 
 /** What the server has, and what becomes of its answers: the next ones first. */
 let cases: { id: string; reason?: string; status?: number; items: { orderItemId: string; quantity: number }[] }[]
@@ -138,7 +138,8 @@ it('tells what stands there when the buyer has corrected it', async () => {
   await fill(apply)
   fates = ['lost', 'dropped']
   await apply.submit()
-  apply.initialize(orderOf([item('a')]), 'REFUND_ONLY') // he has closed the sheet in between
+  apply.initialize(orderOf([item('b')], 'other'), 'REFUND_ONLY') // he looks at another order in between
+  apply.initialize(orderOf([item('a')]), 'REFUND_ONLY')
   await fill(apply)
   apply.form.value.reasonDesc = '少了一袋'
   expect([(await apply.submit())?.aftersaleId, cases.length]).toEqual(['case 1', 1])

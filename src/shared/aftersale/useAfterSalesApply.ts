@@ -47,9 +47,9 @@ function isSelectable(items: readonly OrderItem[]): boolean {
 export function useAfterSalesApply() {
   const evidence = usePrivateImageUploads({ maxCount: MAX_EVIDENCE, scene: 'aftersales', noun: '凭证' })
   const page = useOwnPage()
-  /** Outlives a sheet that was closed without an answer: opened anew for the same order it is still the same wish. */
   let wish = useCaseWish(page)
-  let wishedFor = ''
+  /** By order: a sheet that was closed without an answer and is opened anew is still the same wish. */
+  const wishes = new Map<string, typeof wish>()
   const { form, takeAnswer, resumeDraft, endDraft } = useDraft(nothingAsked, {
     pictures: [evidence],
     wish: { held: () => wish.held(), resume: (held) => wish.resume(held) },
@@ -229,8 +229,9 @@ export function useAfterSalesApply() {
     if (!items.length) return refuse('当前订单暂无可售后商品')
     subOrderId.value = order.subOrderId
     eligibleItems.value = items
-    if (wishedFor !== order.subOrderId || !wish.held()) wish = useCaseWish(page)
-    wishedFor = order.subOrderId
+    const earlier = wishes.get(order.subOrderId)
+    wish = earlier?.held() ? earlier : useCaseWish(page)
+    wishes.set(order.subOrderId, wish)
     takeAnswer({ aftersaleType: initialType })
     resumeDraft(`aftersale of ${order.subOrderId}`)
     return true
