@@ -25,6 +25,7 @@ export interface LoginPrompt {
 
 let promptsAnswered = 0
 let isPromptOpen = false
+export const isAskedForLogin = (): boolean => isPromptOpen
 
 /** Take it when a request leaves: it tells whether the buyer has answered a login prompt since. */
 export function watchLoginPrompt(): () => boolean {

@@ -1,6 +1,6 @@
 import { isPublicPage } from '@/base/pagePath'
 import { addInterceptor, pages, type Interceptor } from '@/host/pages'
-import { leaveProtectedPage, promptLogin } from './authCoordinator'
+import { isAskedForLogin, leaveProtectedPage, promptLogin } from './authCoordinator'
 import { clearSession } from './clearSession'
 import { getSessionProblem, isSessionValid } from './session'
 
@@ -31,7 +31,7 @@ const backInterceptor: Interceptor = {
     const below = pages().slice(0, -count)
     const [target] = below.slice(-1)
     if (!target || isPublicPage(target.route) || getSessionProblem() !== 'missing') return
-    void leaveProtectedPage(count)
+    if (!isAskedForLogin()) void leaveProtectedPage(count) // else his answer decides
     return false
   },
 }

@@ -189,7 +189,8 @@ async function decide(keeping: Bookkeeping, partner: Partner): Promise<void> {
 
 /** By hand, and what was typed goes with the login. He goes on in the ledger. */
 async function logOut(keeping: Bookkeeping, partner: Partner): Promise<void> {
-  if (partner.page.url().includes('assistant/record')) await giveUp(keeping, partner)
+  leaveBehind(keeping, partner) // also below the page where he chooses a book
+  if (partner.page.url().includes('assistant/record')) await tapOn(partner.page, '返回', 1)
   keeping.story.push(partner.name)
   await befall({ ...keeping, page: partner.page }, 'log out')
 }
@@ -278,14 +279,18 @@ function changedBill(page: Page) {
 }
 
 /** What was typed is left behind; whether an earlier tap has saved any of it only the server knows. */
-async function giveUp({ wanted, doubtful, story }: Bookkeeping, partner: Partner): Promise<void> {
-  const { page, name, entry = 0, replaced } = partner
+function leaveBehind({ wanted, doubtful, story }: Bookkeeping, { name, entry, replaced }: Partner): void {
+  if (entry === undefined) return
   story.push(`${name}: gives up ${entry}`)
   for (const amount of [entry, ...replaced]) {
     wanted.delete(amount)
     doubtful.add(amount)
   }
-  await tapOn(page, '返回', 1)
+}
+
+async function giveUp(keeping: Bookkeeping, partner: Partner): Promise<void> {
+  leaveBehind(keeping, partner)
+  await tapOn(partner.page, '返回', 1)
 }
 
 const takeBook = (page: Page, name: string): Promise<unknown> => tapOn(page, new RegExp(`^${name}`), 1)
