@@ -74,23 +74,27 @@ async function start(context: BrowserContext, url: string): Promise<Times> {
 /** What the network carries until the first card stands. */
 async function load(context: BrowserContext, url: string) {
   const page = await context.newPage()
-  const loaded: Promise<{ type: string; bytes: number }>[] = []
+  const loaded: Promise<{ url: string; type: string; bytes: number }>[] = []
   page.on('response', (response) => {
     const type = response.request().resourceType()
     const sandboxOwn = /__sandbox\/worker/.test(response.url())
     if (sandboxOwn) return
     loaded.push(
       response.body().then(
-        (body) => ({ type, bytes: gzipSync(body).length }),
-        () => ({ type, bytes: 0 }),
+        (body) => ({ url: response.url(), type, bytes: gzipSync(body).length }),
+        () => ({ url: response.url(), type, bytes: 0 }),
       ),
     )
   })
   await (await context.newCDPSession(page)).send('Network.clearBrowserCache')
   await page.goto(url)
-  await seen(page)
-  const before = await Promise.all(loaded.slice())
+  const { card } = await seen(page)
   page.removeAllListeners('response')
+  const later = await page.evaluate((card) => {
+    const all = performance.getEntriesByType('resource')
+    return all.filter(({ startTime }) => startTime >= card).map(({ name }) => name)
+  }, card)
+  const before = (await Promise.all(loaded)).filter(({ url }) => !later.includes(url))
   const bytes = (types: string[]) =>
     before.filter(({ type }) => types.includes(type)).reduce((sum, one) => sum + one.bytes, 0)
   return { requests: before.length, script: bytes(['script']), document: bytes(['document', 'stylesheet']) }

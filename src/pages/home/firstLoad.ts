@@ -7,7 +7,6 @@ import { askedPage } from '@/host/start'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import { askForProductAhead } from '@/shared/product/detailAhead'
 import { getProductThumbnail } from '@/shared/product/productFields'
-import { FIRST_CARDS } from './recommendFeed'
 import { keptFeeds, refreshProducts } from './useHomeRecommend'
 
 /** ms that the first page waits for its products: drawing it twice would keep a cheap phone busy for longer */
@@ -19,12 +18,11 @@ let begun: Promise<void> | undefined
 let products: Promise<void> | undefined
 let due: Promise<void> | undefined
 
-/** Their pictures come while the page is being drawn. */
+/** The first one's picture comes while the page is being drawn; more would keep it from the screen. */
 async function firstProducts(): Promise<void> {
   await new Promise((resolve) => watch(() => keptFeeds().value.length, resolve, { once: true, flush: 'sync' }))
-  for (const { product } of keptFeeds().value[0]?.fixedItems.slice(0, FIRST_CARDS) ?? []) {
-    fetchPicture(getProductThumbnail(product))
-  }
+  const [first] = keptFeeds().value[0]?.fixedItems ?? []
+  if (first) fetchPicture(getProductThumbnail(first.product))
 }
 
 /** Asks for what the first page shows before there is a page: the home page's products, or the one that a link names. */
