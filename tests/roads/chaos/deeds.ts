@@ -1,5 +1,6 @@
+import type { Page } from 'playwright'
 import { getThere, inSight, type Hand } from './hand'
-import { look, saysFailed, tapOn } from './hurriedPhone'
+import { look, saysFailed } from './hurriedPhone'
 import { spoil } from './mishaps'
 
 /**
@@ -17,6 +18,19 @@ export interface Deed {
   done: RegExp
   isDone: () => boolean
 }
+
+/** In the question only: once it has closed, a row of another record may offer the same word. */
+const answer = (page: Page, text: string, taps: number): Promise<void> =>
+  page
+    .evaluate(
+      ([text, taps]) => {
+        const buttons = [...document.querySelectorAll<HTMLElement>('[role="dialog"] button')]
+        const found = buttons.find((one) => one.innerText.trim() === text && one.offsetParent)
+        for (let tap = 0; tap < taps; tap++) found?.click()
+      },
+      [text, taps] as const,
+    )
+    .catch(() => {})
 
 export async function doDeed(hand: Hand, deed: Deed): Promise<string | undefined> {
   const { page, url, luck, story } = hand
@@ -45,7 +59,7 @@ export async function doDeed(hand: Hand, deed: Deed): Promise<string | undefined
       const question = [...questions].reverse().find((text) => buttons.includes(text) && buttons.includes('取消'))
       if (question) {
         story.push(`tap ${question}`)
-        return tapOn(page, question, 1 + luck.upTo(1))
+        return answer(page, question, 1 + luck.upTo(1))
       }
       if (await isGone()) return void (isTold = true) // he sees it in the list
       const start = first ? row.getByText(first, { exact: true }) : row
