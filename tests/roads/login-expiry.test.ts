@@ -25,7 +25,8 @@ test('a login that has ended is reported once, and the buyer logs in and goes on
   const { page, control, buyer } = await openRoad({ buyer: 'demo', start: '/pages/user/index' })
   await page.getByText('已认证').waitFor()
   await page.evaluate(holdRequests)
-  while ((await page.evaluate<number>('waiting.length')) < 10) {
+  while ((await page.evaluate<number>('waiting.length')) < 13) {
+    // some of them need no login
     await page.getByRole('button', { name: '收货地址' }).tap()
     await page.waitForURL('**/pages/user/address')
     await page.goBack()
