@@ -1,6 +1,6 @@
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 import { compileWhole } from './scripts/compileWhole.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
 import { embeddedPages } from './scripts/embeddedPages.ts'
@@ -10,6 +10,13 @@ import { sandboxPages } from './scripts/phone/sandbox/pages.ts'
 import { rpx } from './scripts/rpx.ts'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
+
+/** Else the store library brings its tools for developers into every release. */
+const storesOnly: Plugin = {
+  name: 'stores-only',
+  apply: 'build',
+  config: () => ({ resolve: { alias: { pinia: path('./node_modules/pinia/dist/pinia.esm-browser.prod.js') } } }),
+}
 
 export default defineConfig({
   root: path('./src'),
@@ -25,12 +32,14 @@ export default defineConfig({
     logPlaces,
     inlineStyles,
     compileWhole,
+    storesOnly,
   ],
   css: { postcss: { plugins: [rpx] } },
   build: {
     outDir: path('./dist'),
     emptyOutDir: true,
     target: ['chrome87', 'safari14'],
+    modulePreload: { polyfill: false }, // what old engines don't preload they load all the same
     assetsInlineLimit: 2048,
     rollupOptions: { input: { index: path('./src/index.html') } },
   },

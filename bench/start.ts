@@ -5,7 +5,7 @@ import { buildApp } from '../scripts/build.mjs'
 import { findChromium } from '../scripts/chromium.mjs'
 import { servePage } from './shared/servePage'
 
-const ROUNDS = 15
+const ROUNDS = 40
 const CARD = '.buyer-product-card'
 const median = (numbers: number[]) => [...numbers].sort((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? NaN
 const kB = (bytes: number) => `${(bytes / 1024).toFixed(1)} KB`
@@ -60,11 +60,11 @@ async function leave(page: Page): Promise<void> {
 async function start(context: BrowserContext, url: string): Promise<Times> {
   const page = await context.newPage()
   const devtools = await context.newCDPSession(page)
-  await page.waitForTimeout(500)
+  await page.waitForTimeout(250)
   await devtools.send('Network.clearBrowserCache')
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
   await page.goto(url, { waitUntil: 'commit' })
-  await page.waitForTimeout(1500)
+  await page.waitForTimeout(800)
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
   const times = await seen(page)
   await leave(page)

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { installLoginGuard } from '@/base/login/loginGuard'
 import { installSharedLogin } from '@/base/login/otherTabs'
-import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import App from './App.vue'
 import { appConfig } from './config/app'
 import { routes } from './config/pages'

@@ -10,14 +10,19 @@ test('the app opens on its home page without an error', async () => {
 })
 
 test('an engine that is too old for the app says what to update', async () => {
-  const { page } = await openRoad()
-  await page.addInitScript(() => {
-    const userAgent = 'Mozilla/5.0 (Linux; Android 9; wv) Version/4.0 Chrome/86.0.4240.99 Mobile'
-    Object.defineProperty(Navigator.prototype, 'userAgent', { get: () => userAgent })
-  })
+  const { page, open } = await openRoad()
+  const advice = () =>
+    page.locator('.host-launch').evaluate((launch) => getComputedStyle(launch, '::after').content.slice(0, 40))
   await page.route('**/assets/*.js', (route) => route.fulfill({ contentType: 'text/javascript', body: 'a ??? b' }))
+  await open('')
+  expect(await advice()).toBe('none')
+
+  await page.route('**/', async (route) => {
+    const answer = await route.fetch()
+    await route.fulfill({ response: answer, body: (await answer.text()).replace('(inset:0)', '(not-yet:0)') })
+  })
   await page.reload()
-  await page.getByText('Android System WebView').waitFor()
+  expect(await advice()).toContain('版本过低')
 })
 
 test('what the home page shows first is asked for once, and only where the app opens there', async () => {
@@ -55,7 +60,7 @@ test('a script that gets into the page does not run, and nothing can be sent to 
 })
 
 /** KB, compressed. Whatever makes it grow by more than 3 belongs behind the first screen: `npm run build` tells the size. */
-const START = 84
+const START = 81
 
 test('the start loads what the first screen needs, and no more', () => {
   const folder = fileURLToPath(new URL('../../dist', import.meta.url))

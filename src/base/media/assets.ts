@@ -62,12 +62,3 @@ export const ASSET_GROUPS = {
     selectorChecked: '/static/common/icons/after-sales-select-active.svg',
   },
 } as const
-
-export const IMAGE_PLACEHOLDER_PATH = '/static/common/placeholders/image.png'
-export const CATEGORY_PLACEHOLDER_PATH = '/static/common/placeholders/category.png'
-export const USER_AVATAR_PLACEHOLDER_PATH = '/static/common/placeholders/user-avatar.png'
-export const NAVIGATION_ICON = '/static/common/icons/navigation.png'
-export const CLOSE_ICON = '/static/common/icons/sku-close.svg'
-export const BACK_ARROW_ICON = '/static/common/icons/back-arrow.png'
-export const SETTINGS_ICON = '/static/pages/user/settings.png'
-export const AFTERSALE_UPLOAD_ICON = '/static/common/icons/after-sales-upload.svg'

@@ -1,4 +1,4 @@
-import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { buildCdnThumbnailUrl, resolveCdnUrl } from '@/base/media/cdn'
 import type { CartGroup, CartItem } from '@/shared/cart/cart'
 import { isCartItemSelected } from '@/shared/cart/cartLines'

@@ -1,5 +1,5 @@
 import { formatDateTime, formatPrice } from '@/base/format'
-import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { buildCdnThumbnailUrl } from '@/base/media/cdn'
 import {
   AFTERSALE_REJECT_TITLES,

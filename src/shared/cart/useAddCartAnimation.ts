@@ -6,8 +6,11 @@ import { useProductCartAction, type AddedToCart } from './useProductCartAction'
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
-/** The cart control of a page with the tab bar: the product flies into the bar's cart. See `CartFlyBall`. */
-export function useAddCartAnimation(fallbackImage: string) {
+/**
+ * The cart control of a page with the tab bar: the product flies into the bar's cart. See `CartFlyBall`. The address of
+ * the picture that flies for a product without one may be worked out when it is needed.
+ */
+export function useAddCartAnimation(fallbackImage: string | (() => Promise<string>)) {
   const page = getCurrentInstance() ?? undefined
 
   const cartIconBouncing = ref(false)
@@ -62,6 +65,7 @@ export function useAddCartAnimation(fallbackImage: string) {
     const from = source === 'direct' ? touchPoint(event) : undefined
     if (!from) return bounce()
     const to = await findCart()
+    const picture = getProductThumbnail(product) // the card has loaded it
     const endX = to.x - from.x
     const endY = to.y - from.y
     const peakY = -clamp(0.28 * Math.abs(endX) + 0.16 * Math.max(0, endY), rpxToPx(132), rpxToPx(250))
@@ -69,7 +73,7 @@ export function useAddCartAnimation(fallbackImage: string) {
     cancelLanding()
     cartFlyBall.value = {
       visible: true,
-      image: getProductThumbnail(product) || fallbackImage, // the card has loaded it
+      image: picture || (typeof fallbackImage === 'string' ? fallbackImage : await fallbackImage()),
       left: from.x - rpxToPx(36),
       top: from.y - rpxToPx(36),
       endX,

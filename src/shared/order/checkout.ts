@@ -1,4 +1,4 @@
-import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { flag, list, notNegative, number, oneOf, record, required, text, trimmedText, type Read } from '@/base/records'
 import { couponFields, couponIdText } from '@/shared/coupon/coupons'

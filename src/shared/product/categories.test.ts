@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import { findCategoryPath, normalizeHomeCategory, resolveHomeCategoryIcon, type CategoryNode } from './categories'
+import { findCategoryPath, type CategoryNode } from './categories'
+import { normalizeHomeCategory, resolveHomeCategoryIcon } from './homeCategories'
 
 replaceHost({ storage: memoryStorage() })
 const cdn = 'https://cdn.sandbox.test'

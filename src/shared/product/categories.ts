@@ -1,6 +1,4 @@
 import type { CursorPage } from '@/base/lists/paging'
-import { assetKeyFor } from '@/base/media/assets'
-import { resolveCdnUrl } from '@/base/media/cdn'
 import { withCdnDomains } from '@/base/media/qiniuDomains'
 import type { RegionRecord } from '@/base/place/region'
 import { listWithIds, record, required, text, type Reader } from '@/base/records'
@@ -87,45 +85,4 @@ export function findCategoryById(nodes: CategoryNode[], id: string): CategoryNod
 /** A top category without a choice below it. */
 export function topCategorySelection(node: CategoryNode | null | undefined) {
   return { categoryId: categoryIdText(node), subCategoryId: '', thirdCategoryId: '' }
-}
-
-/** A category of the second product family. */
-export interface HomeCategory {
-  id: string
-  name: string
-  icon: string
-  children: HomeCategory[]
-}
-
-const bakingCategories = [
-  ['flour', '面粉'],
-  ['butter', '黄油'],
-  ['sugar', '糖'],
-  ['cream', '奶油'],
-  ['chocolate', '巧克力'],
-  ['nut', '坚果'],
-  ['dried-fruit', '果干'],
-  ['mold', '模具'],
-] as const
-export type BakingCategory = (typeof bakingCategories)[number][0]
-
-export const HOME_CATEGORY_ICONS = Object.fromEntries(
-  bakingCategories.map(([key]) => [key, assetKeyFor(`applet/images/home/category-${key}.png`)]),
-) as Record<BakingCategory, string>
-
-/** Known by the id ("cat-3", "cat-3-12"), else by a word in the name. */
-export function resolveHomeCategoryIcon({ id, name }: { id: string; name: string }, fallback = ''): string {
-  const known =
-    bakingCategories.find((_, i) => id === `cat-${i + 1}` || id.startsWith(`cat-${i + 1}-`)) ??
-    bakingCategories.find(([, word]) => name.includes(word))
-  return known ? resolveCdnUrl(HOME_CATEGORY_ICONS[known[0]]) : fallback
-}
-
-const readHomeCategory = record({ id: text, name: text, icon: text, children: (nodes: unknown) => nodes })
-
-/** A child without an icon of its own shows its parent's. */
-export function normalizeHomeCategory(category: unknown, inheritedIcon = ''): HomeCategory {
-  const { id, name, icon: own, children } = readHomeCategory(category)
-  const icon = resolveHomeCategoryIcon({ id, name }, own || inheritedIcon)
-  return { id, name, icon, children: listWithIds((child) => normalizeHomeCategory(child, icon))(children) }
 }

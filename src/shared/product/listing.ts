@@ -2,7 +2,7 @@ import { readCountedPage, type PageAnswer, type PageResult } from '@/base/lists/
 import { listWithIds } from '@/base/records'
 import { httpClient, readByAll } from '@/base/request/request'
 import { families } from '@/config/families'
-import { normalizeHomeCategory, type HomeCategory } from './categories'
+import { normalizeHomeCategory, type HomeCategory } from './homeCategories'
 import { readProduct, type ProductSummary } from './products'
 
 /** The second product family, behind the time-limited offers and a supplier's products. Pictures come as sent. */

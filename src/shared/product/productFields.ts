@@ -1,4 +1,4 @@
-import { CATEGORY_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { CATEGORY_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { buildCdnThumbnailUrl, resolveCatalogImageUrl } from '@/base/media/cdn'
 import type { ProductSku, ProductSummary } from './products'
 import { buildQuantityRule, resolveQuantityUnit, type QuantityRule } from './quantityRules'

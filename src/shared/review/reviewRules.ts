@@ -1,5 +1,5 @@
 import { formatPrice } from '@/base/format'
-import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { resolveContentMediaUrl } from '@/base/media/cdn'
 import type { OrderItem } from '@/shared/order/orders'
 import type { ReviewSummary } from './reviews'

@@ -1,5 +1,5 @@
 import { formatPrice } from '@/base/format'
-import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { buildCdnThumbnailUrl, resolveCdnUrl } from '@/base/media/cdn'
 import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
 import { normalizeOrderStatus } from '@/shared/order/orderStatus'

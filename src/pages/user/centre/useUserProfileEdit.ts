@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { maskPhone, pad2 } from '@/base/format'
 import { helpful, oneAtATime, sameBuyer } from '@/base/lateAnswers'
-import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/assets'
+import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { uploadApi } from '@/base/media/upload'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
