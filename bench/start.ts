@@ -112,7 +112,10 @@ export async function run() {
     const [ours, theirs] = [await phone(browser, app.url), await phone(browser, bare.url)]
     const rounds: { ours: Times; theirs: Times }[] = []
     for (let round = 0; round < ROUNDS; round++) {
-      rounds.push({ theirs: await start(theirs, bare.url), ours: await start(ours, app.url) })
+      // in turns: what the page before leaves behind may slow the next one
+      const before = round % 2 ? await start(ours, app.url) : undefined
+      const yardstick = await start(theirs, bare.url)
+      rounds.push({ theirs: yardstick, ours: before ?? (await start(ours, app.url)) })
     }
     // by round, since the machine itself is now faster, now slower
     const against = (what: keyof Times) => {
