@@ -300,6 +300,21 @@ describe('navigation', () => {
     expect([stackNow(), address(), navigation.currentEntry?.key]).toEqual([['home'], '/pages/home?n=home', home])
   })
 
+  it('leads back to the pages that wait for an answer, also when a reload has taken them away', async () => {
+    await host.push({ url: '/pages/list?n=a', events: {}, duration: 0 })
+    await host.push({ url: '/pages/detail?n=b', events: {}, duration: 0 })
+    await host.back({ count: 2, duration: 0 })
+    const home = navigation.currentEntry?.key
+    history.go(2) // to a page without the others below, as after a reload
+    await next('replace')
+    expect([stackNow(), host.routeBelow()]).toEqual([['b'], 'pages/list'])
+    await Promise.all([host.back(), host.back()])
+    expect([stackNow(), address()]).toEqual([['a'], '/pages/list?n=a'])
+    await host.back()
+    expect([stackNow(), address(), navigation.currentEntry?.key]).toEqual([['home'], '/pages/home?n=home', home])
+    expect(await failure(host.back())).toBe('navigateBack:fail first page')
+  })
+
   it('finds the way back past the links that were followed in a frame', async () => {
     await host.push({ url: '/pages/list?n=a', duration: 0 })
     const frame = document.createElement('iframe')

@@ -28,6 +28,9 @@ export const back = seam('pages.back', navigation.back)
 /** The platform has no tab bar, so this always rejects. */
 export const switchTab = seam('pages.switchTab', navigation.switchTab)
 
+/** Where the way back leads: to a page below, or to the opener that a reload has taken away; "" for none. */
+export const routeBelow = seam('pages.routeBelow', navigation.routeBelow)
+
 /** In the setup of a page that a push opened; undefined after any other way in. */
 export const openerChannel = seam('pages.openerChannel', (): EventChannel | undefined => ownPage()?.channel)
 

@@ -171,8 +171,11 @@ test('a reload takes nothing from an order, and makes no second one of it', asyn
   await open(`/pages/product/detail?id=${names['spu.single']}`)
   await page.getByText('立即购买').tap()
   await page.getByText('文三路').tap()
+  await page.waitForURL('**/pages/user/address*')
+  await page.reload()
   await page.getByText('愚园路').tap()
   await page.waitForURL('**/pages/order/confirm*')
+  await page.getByText('愚园路').waitFor()
   await page.getByPlaceholder('填写备注信息').fill('早上送')
   const before = await pay.innerText()
 

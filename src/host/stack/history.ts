@@ -1,7 +1,7 @@
 import { appConfig } from '@/config/app'
 import { onPhone } from '../phone'
 import { writeAddress } from './address'
-import type { Page } from './page'
+import type { Page, PageEntry } from './page'
 import { stack, topPage } from './stack'
 
 // A phone has no address bar, and its back key does not ask the history.
@@ -57,17 +57,25 @@ export function leaveBrowser(): void {
   history.back()
 }
 
-interface EntryBelow {
-  address: string
-  key?: string
-}
+const entryOf = (page: Page): PageEntry => ({ address: writeAddress(page.route, page.query), key: page.entryKey })
 
 /** A page whose query is secret can't be opened again from its address. Its entry knows the page that it lay over. */
-export const entryBelow = (): EntryBelow | undefined => history.state?.below
+export const entryBelow = (): PageEntry | undefined => history.state?.below
+
+/** Who waited for an answer when a reload took all pages away, each opener's own below it. */
+export const lostOpeners = (): PageEntry[] => history.state?.openers ?? []
+
+function openersOf(page: Page): PageEntry[] {
+  const opener = page.forAnswer && stack[stack.indexOf(page) - 1]
+  if (!opener) return page.lostOpeners ?? []
+  return opener.record.privateQuery ? [] : [...openersOf(opener), entryOf(opener)]
+}
 
 function stateOf(page: Page): unknown {
   const below = page.record.privateQuery && stack[stack.length - 2]
-  return below ? { below: { address: writeAddress(below.route, below.query), key: below.entryKey } } : 'page'
+  if (below) return { below: entryOf(below) }
+  const openers = openersOf(page)
+  return openers.length ? { openers } : 'page'
 }
 
 /** Makes the browser stand where the stack stands, after the stack has changed. */

@@ -5,9 +5,9 @@ import { reportFirstPicture } from '../firstPicture'
 import { log } from '../log'
 import { readAddress, writeAddress, type PageAddress } from './address'
 import { createChannel, type ChannelEvents, type EventChannel } from './channel'
-import { addressInBar, currentKey, entryBelow, followStack, layGround, nameDocument } from './history'
+import { addressInBar, currentKey, entryBelow, followStack, layGround, lostOpeners, nameDocument } from './history'
 import { intercept } from './interceptors'
-import { createPage, tell, type Page, type RouteRecord } from './page'
+import { createPage, tell, type Page, type PageEntry, type RouteRecord } from './page'
 import { awaitContent, contentAtHand, dropAwaited, fetchContent, isAwaited } from './pageFiles'
 import { hideTopPage, showTopPage, stack, topPage } from './stack'
 import { endLaunchScreen, StartFailure } from './startFailure'
@@ -115,6 +115,7 @@ function urlInBar(): string {
 export function openFirstPage(): Page {
   const page = newPage(urlInBar(), 'launch')
   page.entryKey = entryBelow()?.key
+  page.lostOpeners = lostOpeners()
   stack.push(page)
   const failed = (failure: unknown): PageContent => {
     log('error', '[host] the first page did not load:', failure)
@@ -140,6 +141,7 @@ export async function openAddressInBar(): Promise<void> {
   const key = entryBelow()?.key ?? currentKey() // the page below has an entry of its own, and stands there once
   if (!page || (page.entryKey && key === page.entryKey)) return
   page.entryKey = key
+  page.lostOpeners = lostOpeners()
   await replace({ url: urlInBar() })
 }
 
@@ -183,6 +185,8 @@ interface InPlace {
   url: string
   api: string
   setsAside?: boolean
+  /** opens this one of the openers that a reload has taken away */
+  opener?: PageEntry
 }
 
 async function openInPlace(o: InPlace, failure?: unknown): Promise<NavResult> {
@@ -197,8 +201,10 @@ async function openInPlace(o: InPlace, failure?: unknown): Promise<NavResult> {
   return inTurn(async () => {
     const left = kind === 'replace' ? stack.length - 1 : 0
     const leaving = stack[left]
-    page.entryKey = leaving?.entryKey
+    if (o.opener && !leaving?.lostOpeners?.includes(o.opener)) return { opened: false } // a second press
+    page.entryKey = o.opener ? o.opener.key : leaving?.entryKey
     if (kind === 'replace') {
+      page.lostOpeners = leaving?.lostOpeners?.filter((one) => one !== o.opener)
       // whoever waits for an answer gets it from the page that is there now
       page.channel = leaving?.channel
       page.forAnswer = leaving?.forAnswer
@@ -247,6 +253,11 @@ export async function replace({ url, setsAside }: ReplaceOptions): Promise<NavRe
 export const relaunch = ({ url }: { url: string }): Promise<NavResult> =>
   openInPlace({ kind: 'relaunch', url, api: 'reLaunch' })
 
+/** After a reload the last page may still have been opened for another one's sake. */
+const lostOpener = (): PageEntry | undefined => (stack.length === 1 ? topPage()?.lostOpeners?.slice(-1)[0] : undefined)
+
+export const routeBelow = (): string => stack[stack.length - 2]?.route ?? readAddress(lostOpener()?.address ?? '').route
+
 export interface BackOptions {
   count?: number
   duration?: number
@@ -258,8 +269,10 @@ export async function back({ count = 1, duration = SLIDE, isWanted }: BackOption
   const succeed = intercept('back', { count })
   if (!succeed) return
   if (!isWanted) dropAwaited() // else a page closes by itself, and the buyer still gets the one that he has tapped
-  await inTurn(async () => {
+  const opener = await inTurn(async () => {
     if (isWanted && !isWanted()) return
+    const lost = lostOpener()
+    if (lost) return lost
     if (stack.length < 2) throw hostError('navigateBack:fail first page')
     const left = Math.max(1, stack.length - Math.max(1, count))
     // only the page in sight slides away
@@ -269,6 +282,7 @@ export async function back({ count = 1, duration = SLIDE, isWanted }: BackOption
     await followStack()
     succeed()
   })
+  if (opener) await openInPlace({ kind: 'replace', url: opener.address, api: 'navigateBack', opener })
 }
 
 export async function switchTab({ url }: { url: string }): Promise<NavResult> {

@@ -48,12 +48,20 @@ export interface PageEvents {
 }
 type Handlers = { [E in keyof PageEvents]: Set<(detail: PageEvents[E]) => unknown> }
 
+/** A page as the browser's history knows it. */
+export interface PageEntry {
+  address: string
+  key?: string
+}
+
 export interface Page extends PageAddress {
   record: RouteRecord
   title: ShallowRef<string>
   channel?: EventChannel
   /** its opener waits for something that is chosen or made here */
   forAnswer?: boolean
+  /** bottom to top: a reload has taken them away, and the way back opens them again */
+  lostOpeners?: PageEntry[]
   handlers: Handlers
   loaded: boolean
   /** between a show and the next hide */

@@ -186,7 +186,7 @@ test.each([
   ['pages/home/index', undefined], // restarted here: the order is gone, and the next one may be meant for elsewhere
 ])('a tap on a card hands its address to the opener %s, once', async (below, stored) => {
   const chosen: unknown[] = []
-  replaceHost({ pages: { pages: () => [{ route: below }, { route: 'pages/user/address' }] as never } })
+  replaceHost({ pages: { routeBelow: () => below } })
   const events = { selectAddress: (one: unknown) => chosen.push(one) }
   const { user, handleAddressClick } = await openBook({ query: { select: '1', from: 'orderConfirm' }, events })
   await Promise.all([handleAddressClick(shop), handleAddressClick(home)])

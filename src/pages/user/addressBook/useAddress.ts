@@ -9,7 +9,7 @@ import { showError } from '@/base/request/showError'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { HOME_ADDRESS_FOR_SELECT_KEY, ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
 import { log } from '@/host/log'
-import { onPageLoad, onPageShow, onPageUnload, openerChannel, pages } from '@/host/pages'
+import { onPageLoad, onPageShow, onPageUnload, openerChannel, routeBelow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { getDefaultShippingAddress, listShippingAddresses, type Address } from '@/shared/address/address'
@@ -122,15 +122,14 @@ export function useAddress() {
     void loadAddressBook(quiet)
   }
 
-  const isOrderBelow = () => pages()[pages().length - 2]?.route === 'pages/order/confirm'
-
   let leaving = false
   async function handleAddressClick(address: Address) {
     if (!selectMode.value || leaving) return
     leaving = true // a second tap would close the opener too
     opener?.emit('selectAddress', address)
     // nobody else takes it up before the next order, which may be meant for elsewhere
-    if (from === 'orderConfirm' && isOrderBelow()) writeStorage(ORDER_CONFIRM_ADDRESS_KEY, address)
+    if (from === 'orderConfirm' && routeBelow() === 'pages/order/confirm')
+      writeStorage(ORDER_CONFIRM_ADDRESS_KEY, address)
     if (from === 'home' || from === 'productDetail') user.setCurrentAddress(address)
     await goBack()
     leaving = false
