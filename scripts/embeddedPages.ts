@@ -26,6 +26,26 @@ async function buildApart(mode: string, options: InlineConfig['build'], plugins:
   return [result].flat().flatMap((part) => ('output' in part ? part.output : []))
 }
 
+/** The page's own files load beside the host's bridge, which must run before them and would hold them up. */
+const filesFirst: Plugin = {
+  name: 'files-first',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) => {
+      const files = [
+        ...html.matchAll(
+          /<script type="module" crossorigin src="([^"]+)"|<link rel="stylesheet" crossorigin href="([^"]+)"/g,
+        ),
+      ].map(([, script, styles]) =>
+        script
+          ? `<link rel="modulepreload" crossorigin href="${script}">`
+          : `<link rel="preload" as="style" crossorigin href="${styles}">`,
+      )
+      return html.replace('<script src=', `${files.join('\n    ')}\n    <script src=`)
+    },
+  },
+}
+
 /** One classic script, with everything it imports. */
 async function bundle(mode: string, entry: string): Promise<string> {
   const chunks = await buildApart(mode, { rollupOptions: { input: entry, output: { format: 'iife' } } })
@@ -103,7 +123,7 @@ export function embeddedPages(): Plugin {
         const parts = await buildApart(
           mode,
           options,
-          [vue({ features: { optionsAPI: false } }), contentPolicy(), sandboxPages(), compileWhole].flat(),
+          [vue({ features: { optionsAPI: false } }), contentPolicy(), sandboxPages(), compileWhole, filesFirst].flat(),
         )
         for (const part of parts) {
           const source = part.type === 'chunk' ? part.code : part.source
