@@ -47,8 +47,10 @@ export function useDraft<T extends object, P = never>(
   }
   const isChanged = () => Object.keys(typed()).length > 0
 
-  function takeAnswer(answer: Partial<T>): void {
+  /** `unit` names fields that are right only together: who has changed one of them keeps them all. */
+  function takeAnswer(answer: Partial<T>, unit: readonly (keyof T)[] = []): void {
     const kept = typed()
+    if (unit.some((field) => field in kept)) for (const field of unit) kept[field] = form.value[field]
     original = { ...original, ...answer }
     form.value = { ...original, ...kept }
   }

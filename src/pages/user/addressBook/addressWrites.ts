@@ -14,12 +14,18 @@ import { readAsDefault } from './defaultAddress'
 const findAddress = async (id: string): Promise<Address | undefined> =>
   (await listShippingAddresses(quiet)).find(({ addressId }) => addressId === id)
 
-/** Answers the address as the server keeps it. */
-export async function changeAddress(addressId: string, body: AddressSaveRequest): Promise<Address> {
+/** `renew` puts what is wanted upon the address as it is now. Answers the address as the server keeps it. */
+export async function changeAddress(
+  addressId: string,
+  wanted: AddressSaveRequest,
+  renew = async (): Promise<AddressSaveRequest> => wanted,
+): Promise<Address> {
+  let body = wanted
   let kept: Address | undefined
   await sendChange({
     of: `address ${addressId}`,
-    to: JSON.stringify(body),
+    to: JSON.stringify(wanted),
+    read: async () => void (body = await renew()),
     send: async () => void (kept = await updateShippingAddress({ ...body, addressId })),
     async isDone() {
       kept = await findAddress(addressId)

@@ -111,6 +111,33 @@ test('an answer replaces no field that the buyer has changed meanwhile', async (
   expect([sent, texts]).toEqual([[], ['请输入门牌号']])
 })
 
+test('what another phone has saved since the form was opened stays, but no house number gets into another street', async () => {
+  const bodies: Partial<Address>[] = []
+  answers.update = (body) => {
+    bodies.push(body)
+    return { ...body, isDefault: 0 }
+  }
+  answers.getDetail = () => ({ ...saved, isDefault: 1 })
+  const moved = { detailAddress: '衡山路2号', houseNumber: '8', lng: 121.45, lat: 31.2 }
+  for (const change of [{ receiverName: '张小禾' }, { houseNumber: '103' }]) {
+    const { form, handleSave } = inPage(useAddressEdit, { query: { id: '8001' } }).result
+    await settle()
+    Object.assign(form.value, change)
+    answers.getDetail = () => ({ ...saved, ...moved, receiverPhone: '13700137021' })
+    void handleSave()
+    await settle()
+    answers.getDetail = () => saved
+  }
+  expect(bodies).toMatchObject([
+    { receiverName: '张小禾', receiverPhone: '13700137021', ...moved },
+    { receiverPhone: '13700137021', detailAddress: saved.detailAddress, houseNumber: '103', lng: saved.lng },
+  ])
+  expect(sent).toEqual([
+    ['update', '8001'],
+    ['update', '8001'],
+  ]) // nor is it made the default again
+})
+
 test('an address that could not be loaded closes the page, unless something was typed', async () => {
   answers.getDetail = () => new Error('系统繁忙')
   inPage(useAddressEdit, { query: { id: '8001' } })

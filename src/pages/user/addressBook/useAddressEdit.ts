@@ -13,6 +13,7 @@ import { quiet, UnknownEndError } from '@/base/request/request'
 import { errorMessageOf, showError, showNotice } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { sleep } from '@/base/values'
+import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import type { Position } from '@/host/location'
 import { log } from '@/host/log'
@@ -34,6 +35,8 @@ import {
   detailOfPlace,
   emptyAddress,
   isSameAddress,
+  PLACE_FIELDS,
+  placeOf,
 } from './addressForm'
 import { changeAddress, makeDefault } from './addressWrites'
 import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
@@ -72,6 +75,7 @@ export function useAddressEdit() {
   /** of the address to change; "" for a new one */
   let id = ''
   let isKnown = false
+  let known: Address[] = []
   let cancelLeaving = () => {}
 
   function leaveSoon(title: string) {
@@ -89,6 +93,7 @@ export function useAddressEdit() {
       const address = await getShippingAddress(id)
       if (!address) return leaveSoon('未找到地址信息')
       isKnown = true
+      known = [address]
       takeAnswer(address)
       const position = positionOf(form.value)
       if (!position) return
@@ -159,10 +164,21 @@ export function useAddressEdit() {
 
   // --- saving
 
+  async function putUponPresent(): Promise<AddressSaveRequest> {
+    const present = await getShippingAddress(id)
+    if (present) {
+      const changed = changedElsewhere(present, known)
+      const isMoved = PLACE_FIELDS.some((field) => field in changed)
+      takeAnswer(isMoved ? { ...changed, ...placeOf(present) } : changed, PLACE_FIELDS)
+    }
+    known.push({ ...form.value })
+    return buildAddressSaveRequest(form.value)
+  }
+
   async function send(): Promise<Address> {
     const body = buildAddressSaveRequest(form.value)
     const { addressId, lng, lat } = form.value
-    if (addressId) return changeAddress(addressId, body)
+    if (addressId) return changeAddress(addressId, body, id ? putUponPresent : undefined)
     const made = await wish.make(body)
     if (!made) throw new Error('保存失败')
     return { ...made, ...addressTexts(form.value), lng, lat } // it may have been made before he corrected it
@@ -181,11 +197,11 @@ export function useAddressEdit() {
     const problem = addressProblem(form.value)
     if (problem) return toast({ title: problem })
     Object.assign(form.value, addressTexts(form.value))
-    const isDefault = form.value.isDefault === 1
     const takeDefault = defaultAddressTaker()
     const isSameBuyer = sameBuyer()
 
     let saved = await send()
+    const isDefault = form.value.isDefault === 1 // another phone may have chosen another default since
     form.value.addressId = saved.addressId // should a later step fail, the next try changes this address
     let failure: unknown
     if (isDefault) {

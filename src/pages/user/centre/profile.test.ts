@@ -71,6 +71,12 @@ function held() {
   return { ask, give: (answer: unknown) => waiting.shift()?.(answer) }
 }
 
+/** The server's own answer, and every one after it. */
+function loseAll() {
+  answers.context = () => Promise.reject({ errMsg: 'request:fail' })
+  return answers.context()
+}
+
 async function rename({ handleNicknameClick }: ReturnType<typeof useUserProfileEdit>, name: string) {
   typedName = name
   await handleNicknameClick()
@@ -149,12 +155,16 @@ test('a profile that has arrived is saved and shown, whether or not an answer co
   answers.context = () => ({ ...profile, nickname: '小禾' })
   await answerLost()
   answers.update = () => null
+  const thenRead = (answer: () => unknown) => () => {
+    answers.context = answer
+    return null
+  }
   const readingFailed = await save('小麦')
-  answers.context = lost
+  answers.update = thenRead(lost)
   await readingFailed()
   answers.context = () => profile
   const readingHangs = await save('小米')
-  answers.context = () => new Promise(() => {})
+  answers.update = thenRead(() => new Promise(() => {}))
   void readingHangs()
   await vi.advanceTimersByTimeAsync(3000)
   expect(texts).toEqual(['保存成功', '保存成功', '保存成功'])
@@ -166,7 +176,7 @@ test('who is told to look whether his name was saved finds it', async () => {
   const { result } = inPage(useUserProfileEdit)
   await settle()
   await rename(result, '小禾')
-  answers.update = answers.context = () => Promise.reject({ errMsg: 'request:fail' })
+  answers.update = loseAll
   await result.handleSave()
   answers.context = () => profile
   answers.home = () => ({ nickname: '小禾' })
@@ -179,12 +189,26 @@ test('a name that may have been saved can be taken back', async () => {
   const { result } = inPage(useUserProfileEdit)
   await settle()
   await rename(result, '小禾')
-  answers.update = answers.context = () => Promise.reject({ errMsg: 'request:fail' })
+  answers.update = loseAll
   await result.handleSave()
   answers.update = () => null
+  answers.context = () => ({ ...profile, nickname: '小禾' })
   await rename(result, '张小禾')
   await result.handleSave()
-  expect([saved.length, texts.slice(-1)]).toEqual([2, ['保存成功']])
+  expect([saved.slice(1), texts.slice(-1)]).toEqual([[expect.objectContaining({ nickname: '张小禾' })], ['保存成功']])
+})
+
+test('what another phone has saved since the form was opened stays, and nothing is saved over a profile nobody can read', async () => {
+  const { result } = inPage(useUserProfileEdit)
+  await settle()
+  await rename(result, '禾禾')
+  answers.context = () => new Error('系统繁忙')
+  await result.handleSave()
+  expect([saved, texts]).toEqual([[], ['系统繁忙']])
+
+  answers.context = () => ({ ...profile, nickname: '小麦', birthday: '1991-01-01' })
+  await result.handleSave()
+  expect(saved).toEqual([{ nickname: '禾禾', avatar: 'a.png', gender: 2, birthday: '1991-01-01' }])
 })
 
 test('a slow answer from before a change is asked for anew', async () => {

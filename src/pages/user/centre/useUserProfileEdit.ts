@@ -10,9 +10,10 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { chooseImageWithPermission } from '@/base/media/choosePictures'
 import { isCancelledOrGuarded } from '@/base/permission'
-import { quiet, UnansweredError } from '@/base/request/request'
+import { awaited, quiet, UnansweredError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showError, showFailure, showReason } from '@/base/request/showError'
+import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
@@ -38,14 +39,20 @@ const editable = ({ nickname, avatar, gender, birthday }: Partial<ProfileUpdateR
 const contentOf = (profile: ProfileUpdateRequest): string =>
   JSON.stringify([profile.nickname, resolveCdnUrl(profile.avatar), profile.gender, profile.birthday])
 
-async function changeProfile(wanted: ProfileUpdateRequest): Promise<void> {
-  const to = contentOf(wanted)
+/** `renew` puts what is wanted upon the profile as it is now. Answers what was sent. */
+async function changeProfile(
+  wanted: ProfileUpdateRequest,
+  renew: (present: ProfileUpdateRequest) => ProfileUpdateRequest,
+): Promise<ProfileUpdateRequest> {
+  let sent = wanted
   await sendChange({
     of: 'profile',
-    to,
-    send: () => updateBuyerProfile(wanted),
-    isDone: async () => contentOf(editable(await getBuyerProfileContext(quiet))) === to,
+    to: contentOf(wanted),
+    read: async () => (sent = renew(editable(await getBuyerProfileContext(awaited)))),
+    send: updateBuyerProfile,
+    isDone: async () => contentOf(editable(await getBuyerProfileContext(quiet))) === contentOf(sent),
   })
+  return sent
 }
 
 /** The picker's first choice; a day that the month lacks gives way to its last. */
@@ -67,10 +74,12 @@ export function useUserProfileEdit() {
 
   /** false: nobody has said yet what the buyer has left out */
   const isKnown = ref(false)
+  let known: ProfileUpdateRequest[] = []
   const fetchProfileContext = oneAtATime(async () => {
     try {
       const context = await getBuyerProfileContext(quiet)
       isKnown.value = true
+      known = [editable(context)]
       takeAnswer(editable(context))
       phone.value = context.phone
       avatarLoadFailed.value = false
@@ -144,8 +153,12 @@ export function useUserProfileEdit() {
     }
     saving.value = true
     const isSameBuyer = sameBuyer()
-    const saved = editable(form.value)
-    await changeProfile(saved)
+    const saved = await changeProfile(editable(form.value), (present) => {
+      takeAnswer(changedElsewhere(present, known))
+      const wanted = editable(form.value)
+      known.push(wanted)
+      return wanted
+    })
     if (isSameBuyer()) showSaved({ nickname: saved.nickname, avatar: saved.avatar })
     invalidatePageRefresh(USER_PAGE)
     if (!isOnTop()) void fetchProfile({ isChanged: true }).catch(() => {}) // the buyer is back on a page that shows it
