@@ -142,9 +142,17 @@ test('a buyer who leaves is asked about what is still on its way, and finds the 
   await chat.getByText('仍要离开').click()
   await expect.poll(() => page.locator('iframe').count()).toBe(0)
 
+  const opened = page.waitForEvent('popup')
+  await page.evaluate(() => void window.open(location.href))
+  const double = await opened // with all that the tab has kept
+  await double.getByText('联系客服').click()
   await enter()
   await expect.poll(() => said).toEqual(['图片发送失败'])
-  await chat.locator('.again').click()
+  const agains = [page, double].map((tab) => chatOn(tab).locator('.again'))
+  await Promise.all(agains.map((again) => again.waitFor()))
+  await Promise.all(agains.map((again) => again.evaluate((button: HTMLElement) => button.click())))
+  for (const again of agains) await expect.poll(() => again.count()).toBe(0)
+  await Promise.all([page, double].map((tab) => chatOn(tab).getByText('您好，消息已收到').waitFor()))
   await expect.poll(() => conversation('chat.platform')?.messages.filter(({ text }) => text === '在吗')).toHaveLength(1)
 })
 

@@ -153,6 +153,26 @@ export const browserPosition = seam(
     new Promise((resolve, reject) => navigator.geolocation.getCurrentPosition(resolve, reject)),
 )
 
+/** ms: a tab that the browser has put to sleep gives nothing free. */
+const TURN_PATIENCE = 20_000
+
+/**
+ * Waits until no other tab holds this name, and answers what gives it free again. Where the engine has no locks every tab
+ * goes its own way.
+ */
+export const takeTabTurn = seam(
+  'kit.takeTabTurn',
+  (name: string): Promise<() => void> =>
+    new Promise((resolve) => {
+      const goOn = () => resolve(() => {})
+      const { locks }: { locks?: LockManager } = navigator
+      if (!locks) return goOn()
+      const patience = new AbortController()
+      setTimeout(() => patience.abort(), TURN_PATIENCE)
+      locks.request(name, { signal: patience.signal }, () => new Promise<void>((free) => resolve(free))).catch(goOn)
+    }),
+)
+
 export const canShareWorker = seam('kit.canShareWorker', (): boolean => typeof SharedWorker !== 'undefined')
 
 /** The same worker for every page that starts it under this name. */

@@ -13,7 +13,14 @@ export function fakePage(kit: HostFakes['kit'] = {}) {
     remove: (key: string) => void kept.delete(key),
   }
   const restore = replaceHost({
-    kit: { bridge: () => undefined, isHidden: () => false, isInApp: () => true, tabStorage, ...kit },
+    kit: {
+      bridge: () => undefined,
+      isHidden: () => false,
+      isInApp: () => true,
+      takeTabTurn: async () => () => {},
+      tabStorage,
+      ...kit,
+    },
     log: { log: () => {} },
   })
   return { kept, restore }

@@ -205,8 +205,12 @@ it('sends once what two tabs offer again, since one was made from the other', as
     await settle()
     tabs.push(store)
   }
+  const again = () => Promise.all(store.activeMessages.value.map(store.sendAgain)).catch(() => {})
+  vi.spyOn(Line.prototype, 'sendMessage').mockRejectedValueOnce(ResponseError.from({ requestId: '1', code: 5102 }))
+  await again() // the second tab is refused
+  expect(texts()).toEqual(['在吗 failed'])
   for (store of tabs) {
-    await Promise.all(store.activeMessages.value.map(store.sendAgain))
+    await again()
     expect(texts()).toEqual(['在吗 sent'])
   }
   expect(platform.messages).toHaveLength(1)

@@ -1,5 +1,5 @@
 import { after, now, random } from '@/host/clock'
-import { isHidden } from '@/host/frame/kit'
+import { isHidden, takeTabTurn } from '@/host/frame/kit'
 import { isRefusal } from '../gateway/ChatTransport'
 import { targetOf } from '../gateway/pelkoAdapter'
 import type { PelkoManager } from '../gateway/PelkoManager'
@@ -204,17 +204,26 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     sendMade,
     sendText: (id: string, text: string): Promise<void> => sendInTurn(id, { kind: 'text', text }),
 
-    /** Sends what has failed once more, unless it has arrived after all. While nobody can say, it stays as it is. */
+    /**
+     * Sends what has failed once more, unless it has arrived after all. While nobody can say, it stays as it is. A doubled tab
+     * may offer it too: they take turns, and each looks first.
+     */
     async sendAgain(conversationId: string, clientMessageId: string): Promise<void> {
       const outgoing = outbox.of(conversationId).find((one) => one.clientMessageId === clientMessageId)
       if (!outgoing) return
       book.setSendState(conversationId, clientMessageId, 'sending')
-      const isKnown = outgoing.fate === 'waiting' || (await loadHistory(conversationId))
-      if (!outbox.has(outgoing)) return
-      if (!isKnown) return book.setSendState(conversationId, clientMessageId, 'failed')
-      outbox.remove(outgoing)
-      book.addMessages(conversationId, [], [clientMessageId])
-      await sendInTurn(conversationId, outgoing.payload)
+      const endTurn = await takeTabTurn(`chat ${conversationId}`)
+      try {
+        outgoing.fate = 'doubt'
+        const isKnown = await loadHistory(conversationId)
+        if (!outbox.has(outgoing)) return
+        if (!isKnown) return book.setSendState(conversationId, clientMessageId, 'failed')
+        outbox.remove(outgoing)
+        book.addMessages(conversationId, [], [clientMessageId])
+        await sendInTurn(conversationId, outgoing.payload)
+      } finally {
+        endTurn()
+      }
     },
 
     /**
