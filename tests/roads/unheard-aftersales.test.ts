@@ -48,6 +48,7 @@ test('a refund that was corrected after a lost answer is shown as it stands', as
   await line.getByLabel('增加').tap()
   await sheet.getByText('下一步').tap()
   await sheet.getByText('下一步').tap()
+  road.control('net.fail', { match: 'GET apis/order/buyer/orderDetail', as: 'drop', times: 2 }) // the case needs no order
   await sheet.getByText('提交申请').tap()
   await page.getByText('该商品已提交过售后申请，请核对').waitFor()
   await page.getByText('等待商家审核').waitFor()

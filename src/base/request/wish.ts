@@ -207,6 +207,14 @@ export function useWish<S, R>(making: Making<S, R>) {
      * server tells it.
      */
     make: (wanted: S): Promise<R | undefined> => (running ??= run(wanted)),
+    /** What an earlier try has made, if that can be seen; the wish ends with it. Sends nothing. */
+    async find(): Promise<R | undefined> {
+      const isSameBuyer = sameAccount()
+      const seen = state.made ?? (state.tries.length ? await look().catch(() => 'unknown' as const) : 'none')
+      if (typeof seen === 'string' || !isSameBuyer()) return undefined
+      end()
+      return seen.record
+    },
     /** For `useDraft`: what goes with the draft, undefined when nothing is open. */
     held(): WishState | undefined {
       isHandedOn = state.running !== undefined

@@ -4,17 +4,27 @@ import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
 import type { AftersaleApplyResult } from './aftersales'
 
-/** Opens the case that the buyer has just applied for. Its id stands only in the order, found by the case's number. */
+/** Of a case that nobody has looked at yet the id stands only in the order, found by the case's number. */
+async function findCaseId(
+  { isSeen, aftersaleId, aftersaleNo }: AftersaleApplyResult,
+  ids: OrderIds,
+  order?: BuyerOrder,
+): Promise<string | undefined> {
+  if (isSeen) return aftersaleId
+  const { aftersales } = order ?? (await orderApi.getBuyerOrderDetail(ids))
+  return aftersales.find((one) => one.aftersaleNo && one.aftersaleNo === aftersaleNo)?.id
+}
+
+/** Opens the case that the buyer has just applied for. */
 export async function navigateToAftersaleAfterApply(
   result: AftersaleApplyResult,
   ids: OrderIds,
   order?: BuyerOrder,
 ): Promise<boolean> {
   try {
-    const { aftersales } = order ?? (await orderApi.getBuyerOrderDetail(ids))
-    const made = aftersales.find((one) => one.aftersaleNo && one.aftersaleNo === result.aftersaleNo)
-    if (made) {
-      await openPage('/pages/aftersales/detail', { aftersaleId: made.id })
+    const aftersaleId = await findCaseId(result, ids, order)
+    if (aftersaleId) {
+      await openPage('/pages/aftersales/detail', { aftersaleId })
       return true
     }
   } catch (failure) {

@@ -32,7 +32,10 @@ export interface AftersaleApplyRequest {
   evidenceUrls: string[]
 }
 const readApplyResult = record({ aftersaleId: text, aftersaleNo: trimmedText })
-export type AftersaleApplyResult = Read<typeof readApplyResult>
+export interface AftersaleApplyResult extends Read<typeof readApplyResult> {
+  /** The case itself was looked at, so `aftersaleId` opens it. */
+  isSeen?: boolean
+}
 
 export interface ReturnShipmentRequest {
   aftersaleId: string

@@ -52,13 +52,22 @@ export function useCaseWish(page: Pick<OwnPage, 'isOnTop'>) {
     page,
   })
 
+  const resultOf = ({ id, aftersaleNo }: Aftersale): AftersaleApplyResult => ({
+    aftersaleId: id,
+    aftersaleNo,
+    isSeen: true,
+  })
+
   return {
     ...wish,
+    async find(): Promise<AftersaleApplyResult | undefined> {
+      const found = await wish.find()
+      return found && resultOf(found)
+    },
     /** `isMine` is false when the case holds what was sent before the buyer corrected it. */
     async make(wanted: WantedCase): Promise<{ result: AftersaleApplyResult; isMine: boolean }> {
       const found = await wish.make(wanted)
-      const made = found && { aftersaleId: found.id, aftersaleNo: found.aftersaleNo }
-      return { result: made ?? answer ?? { aftersaleId: '', aftersaleNo: '' }, isMine }
+      return { result: found ? resultOf(found) : (answer ?? { aftersaleId: '', aftersaleNo: '' }), isMine }
     },
   }
 }

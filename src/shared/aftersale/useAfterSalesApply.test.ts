@@ -57,7 +57,8 @@ beforeEach(() => {
         if (isAnswerLost === 'dropped') throw new Error('offline')
         const answer = serve(call, data as Record<string, unknown>)
         if (isAnswerLost === 'lost') throw new Error('offline')
-        return { statusCode: 200, data: { code: 0, data: answer }, header: {} }
+        const envelope = answer instanceof Error ? { code: 1, message: answer.message } : { code: 0, data: answer }
+        return { statusCode: 200, data: envelope, header: {} }
       },
     },
   })
@@ -144,6 +145,19 @@ it('tells what stands there when the buyer has corrected it', async () => {
   apply.form.value.reasonDesc = '少了一袋'
   expect([(await apply.submit())?.aftersaleId, cases.length]).toEqual(['case 1', 1])
   expect(said.slice(1)).toEqual(['该商品已提交过售后申请，请核对'])
+})
+
+it('leads to the case of a lost answer when its goods can no longer be asked for', async () => {
+  const found: (string | undefined)[] = []
+  const { result: apply } = inPage(() => useAfterSalesApply({ onFound: (made) => found.push(made.aftersaleId) }))
+  apply.initialize(orderOf([item('a')]), 'REFUND_ONLY')
+  await fill(apply)
+  fates = ['lost', 'dropped']
+  await apply.submit()
+  apply.goBack()
+  answers.trial = new Error('商品不支持售后')
+  for (const _ of 'ab') await apply.goToConfirmStep()
+  expect([found, said.slice(1)]).toEqual([['case 1'], ['该商品已提交过售后申请，请核对', '商品不支持售后']])
 })
 
 it('asks anew when the case of a lost answer was cancelled meanwhile', async () => {

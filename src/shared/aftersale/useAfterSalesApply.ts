@@ -2,9 +2,11 @@ import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { RefusedError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { toast } from '@/host/ui'
+import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import type { OrderItem } from '@/shared/order/orders'
 import {
   aftersaleApi,
@@ -30,9 +32,16 @@ const nothingAsked = {
   reasonDesc: '',
 }
 
+const ASKED_BEFORE = '该商品已提交过售后申请，请核对'
+
 const refuse = (title: string): false => {
   toast({ title })
   return false
+}
+
+/** The order stands elsewhere than its page shows. */
+function tellRefusal(failure: unknown): void {
+  if (failure instanceof RefusedError) notifyOrderDataChanged()
 }
 
 /** Goods can be sent together only if all of them allow the same. */
@@ -44,7 +53,12 @@ function isSelectable(items: readonly OrderItem[]): boolean {
 }
 
 /** Asks for a refund or a return: 1 the goods, 2 how and why, 3 what comes back, with a word and pictures. */
-export function useAfterSalesApply() {
+export function useAfterSalesApply({
+  onFound = () => {},
+}: {
+  /** An earlier try, whose answer was lost, has made a case: there is nothing more to ask. */
+  onFound?: (result: AftersaleApplyResult) => void
+} = {}) {
   const evidence = usePrivateImageUploads({ maxCount: MAX_EVIDENCE, scene: 'aftersales', noun: '凭证' })
   const page = useOwnPage()
   let wish = useCaseWish(page)
@@ -164,8 +178,17 @@ export function useAfterSalesApply() {
       refundAmount.value = Math.round(amount * 100) / 100
       return true
     } catch (failure) {
+      // refused: the goods may be in the case of an earlier try
+      const found = failure instanceof RefusedError ? await wish.find() : undefined
       if (!isNewest()) return false
       refundAmount.value = 0
+      if (found) {
+        endDraft()
+        toast({ title: ASKED_BEFORE })
+        onFound(found)
+        return false
+      }
+      tellRefusal(failure)
       showError(failure, '退款金额试算失败')
       return false
     } finally {
@@ -267,10 +290,11 @@ export function useAfterSalesApply() {
       const { result, isMine } = await wish.make(toWanted(selectedReason))
       endDraft()
       if (isMine) toast({ title: '申请成功', icon: 'success' })
-      else toast({ title: '该商品已提交过售后申请，请核对' })
+      else toast({ title: ASKED_BEFORE })
       return result
     } catch (failure) {
       submitting.value = false
+      tellRefusal(failure)
       showError(failure, '提交售后申请失败')
       return undefined
     }
