@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { createCheckoutId } from '@/analytics'
 import { isHandledAuthError } from '@/base/login/authError'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
@@ -17,7 +17,7 @@ import {
   type AftersalesOrderSnapshot,
   type AftersaleType,
 } from '@/shared/aftersale/aftersales'
-import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { getOrderDataGeneration, notifyOrderDataChanged } from '@/shared/order/orderData'
 import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
 import { getOrderActionGroup, type OrderActionGroup } from '@/shared/order/orderStatus'
 import { useRemindShipment } from '@/shared/order/useRemindShipment'
@@ -169,10 +169,20 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   /** From a success until its case has opened: the order on the page doesn't know of it yet. */
   let isCaseOpening = false
 
+  /** of the order data that the sheet was opened with */
+  let openedWith = 0
+  // what was refused, or not answered, has shown that the order stands elsewhere
+  watch(afterSalesPopupVisible, (isVisible) => {
+    const { orderId, subOrderId } = afterSalesOrder.value ?? {}
+    if (isVisible || isCaseOpening || !orderId || openedWith === getOrderDataGeneration()) return
+    void reload({ orderId, subOrderId })
+  })
+
   function applyForAftersale(order: BuyerOrder, type: AftersaleType): void {
     if (isCaseOpening) return
     afterSalesOrder.value = buildAftersalesOrderSnapshot(order)
     initialAftersaleType.value = type
+    openedWith = getOrderDataGeneration()
     afterSalesPopupVisible.value = true
   }
 

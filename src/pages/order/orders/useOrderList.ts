@@ -164,7 +164,7 @@ export function useOrderList() {
       if (shopId) void openPage('/pages/supplier/home', { id: shopId })
     },
     handleOrderAction(order: BuyerOrder, action: OrderAction): void {
-      if (isStuck()) void reloadCurrentOrderTab()
+      if (isStuck() || orders.isUnrenewed(order)) void reloadCurrentOrderTab()
       else handleOrderAction(order, action)
     },
     repurchasedId,

@@ -104,6 +104,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       const page = isMore ? last : Math.max(1, answers.filter(({ list, leftOut }) => list.length || leftOut).length)
       states.value = { ...states.value, [tab]: { ...grown, page, lastRefreshTime, cacheGeneration } }
       failures.delete(tab)
+      for (const { subOrderId } of answers.flatMap(({ list }) => list)) unrenewed.delete(subOrderId)
       holdPlace()
     } catch (failure) {
       log('error', '[OrderList] 加载订单列表失败:', failure)
@@ -141,6 +142,8 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
     return mine.ended
   }
 
+  /** Parts of orders that have changed, but could not be asked for since. */
+  const unrenewed = new Set<string>()
   const renewals = new Map<string, ReturnType<typeof newestWins>>()
 
   /** Asks for one order and renews its card, while the others stand still. Undefined when it could not be had. */
@@ -153,6 +156,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
     try {
       const order = await orderApi.getBuyerOrderDetail(ids, quiet)
       if (!isOpen || !isSameBuyer() || !isNewest()) return undefined
+      unrenewed.delete(key)
       const receivedAt = now()
       time.value = receivedAt
       const renewed = (card: ListedOrder): ListedOrder =>
@@ -175,6 +179,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       return order
     } catch (failure) {
       log('error', '[OrderList] 刷新订单失败:', failure)
+      if (isNewest()) unrenewed.add(key)
       return undefined
     }
   }
@@ -198,5 +203,6 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       if (stateOf(tab).hasMore && !loads.has(tab)) await load(tab, 'more')
     },
     renew,
+    isUnrenewed: ({ subOrderId }: BuyerOrder): boolean => unrenewed.has(subOrderId),
   }
 }

@@ -215,6 +215,25 @@ describe('the list', () => {
   })
 })
 
+it('offers no refund of an order that has changed before it was asked for again', async () => {
+  const items = [{ id: '5', canAftersale: 1, availableQuantity: 2 }]
+  answers.pageOrders = () => ({ list: [part('1', { items })], total: 1 })
+  const { result } = inPage(useOrderList)
+  const tap = async () => {
+    const order = result.displayOrderList.value[0]?.order
+    if (order) result.handleOrderAction(order, { key: 'afterSale', text: '', type: 'default' })
+    await pass(10)
+    return result.afterSalesPopupVisible.value
+  }
+  await pass(10)
+  expect(await tap()).toBe(true)
+  answers.orderDetail = () => new Error('太忙了')
+  notifyOrderDataChanged() // the sheet was refused
+  result.afterSalesPopupVisible.value = false
+  await pass(10)
+  expect([await tap(), await tap(), calls]).toEqual([false, true, ['all 1', 'detail 1', 'all 1']])
+})
+
 it('calls no cancellation failed when the order could not be looked at either', async () => {
   answers.pageOrders = () => ({ list: [part('1', unpaid)], total: 1 })
   const { result } = inPage(useOrderList)
