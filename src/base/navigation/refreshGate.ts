@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { toPagePath } from '@/base/pagePath'
 import { now, timeSince } from '@/host/clock'
 
@@ -54,6 +55,10 @@ export function invalidatePageRefresh(pagePath: string): void {
   markOf(toPagePath(pagePath)).changes++
 }
 
+/** How often that was said of every page: for data that has an age of its own. */
+export const everyPageChanges = ref(0)
+
 export function invalidateEveryPage(): void {
+  everyPageChanges.value++
   for (const path of pageRefreshMarks.keys()) invalidatePageRefresh(path)
 }

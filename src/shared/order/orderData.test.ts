@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ref } from 'vue'
-import { createPageRefreshGate } from '@/base/navigation/refreshGate'
+import { createPageRefreshGate, invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { getOrderDataGeneration, notifyOrderDataChanged, orderDataListeners, useOrderDataAge } from './orderData'
 
 test('a changed order is told to all who show orders', () => {
@@ -13,6 +13,8 @@ test('a changed order is told to all who show orders', () => {
   orderDataListeners.delete(listener)
   notifyOrderDataChanged()
   expect([seen, gate.shouldRefreshPage()]).toEqual([[1], true])
+  invalidateEveryPage() // the buyer was told to look what became of something
+  expect(getOrderDataGeneration()).toBe(3)
 })
 
 test('after a change a page offers nothing old until an answer has come, and another try when none does', () => {

@@ -1,7 +1,8 @@
 import { computed, ref, type Ref } from 'vue'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { everyPageChanges, invalidatePageRefresh } from '@/base/navigation/refreshGate'
 
-const generation = ref(0)
+const changes = ref(0)
+const generation = computed(() => changes.value + everyPageChanges.value)
 
 /** Told of every change; whoever adds one removes it when it goes away. */
 export const orderDataListeners = new Set<() => void>()
@@ -11,7 +12,7 @@ export const getOrderDataGeneration = (): number => generation.value
 
 /** After everything that changes an order as the buyer sees it: payments, after-sales, invoices and reviews too. */
 export function notifyOrderDataChanged(): void {
-  generation.value++
+  changes.value++
   orderDataListeners.forEach((listener) => listener())
   invalidatePageRefresh('/pages/order/list')
   invalidatePageRefresh('/pages/assistant/index') // what was paid or refunded waits there to be noted
