@@ -88,6 +88,16 @@ test('a title whose answer was lost is not added again, and takes what was chang
   expect([texts[1], ways]).toEqual(['保存成功', ['back']])
 })
 
+test('a mail whose answer was lost is not called failed', async () => {
+  answers.detail = () => ({ application: { id: '5', invoiceStatus: 3, userEmail: 'a@b.test' } })
+  const { handleOpenEmail, handleSendEmail } = inPage(useInvoiceDetail, { query: { subOrderId: '6' } }).result
+  await wait()
+  handleOpenEmail()
+  lost = 'sendEmail'
+  await handleSendEmail()
+  expect(texts).toEqual(['没有收到结果，请检查网络后查看'])
+})
+
 test('a saved title brings its kind, and only what that kind has is sent', async () => {
   let sent = {}
   answers.apply = (body) => {

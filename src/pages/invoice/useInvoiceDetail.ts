@@ -3,7 +3,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { UnansweredError } from '@/base/request/request'
+import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { isEmail } from '@/base/validation'
@@ -126,7 +126,8 @@ export function useInvoiceDetail() {
       emailModalVisible.value = false
       toast({ title: '邮件发送成功', icon: 'success' })
     } catch (failure) {
-      fail('发送发票邮件', '邮件发送失败', failure)
+      // no record tells of a mail
+      fail('发送发票邮件', '邮件发送失败', failure instanceof UnansweredError ? new UnknownEndError() : failure)
     } finally {
       operating.value = false
     }
