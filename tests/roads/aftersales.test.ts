@@ -24,6 +24,11 @@ async function lookAgain({ page }: Road, entry: Locator): Promise<void> {
 test('one of three pieces is refunded, against the merchant and through the platform', async () => {
   const road = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
   const { page, errors } = road
+  await page.addInitScript(() => {
+    const { now } = Date
+    Date.now = () => now() + 7_200_000 // the phone's clock is fast, and no deadline comes sooner for it
+  })
+  await page.reload()
   await (await orderWith(road, /黑加仑葡萄干/)).tap()
   await page.locator('.bar').getByText('售后', { exact: true }).tap()
   const sheet = page.getByRole('dialog')
