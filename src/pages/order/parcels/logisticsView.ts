@@ -37,9 +37,13 @@ export function toLogisticsView(order: BuyerOrder, parcel: OrderPackage | undefi
   return { trackingNo, companyName: parcel.logisticsCompany || parcel.deliveryMethodText || '暂无物流公司', traces }
 }
 
+/** "待收货": what has not happened yet */
+const STILL_TO_COME = /[待未](?:商家|买家)?(?:签收|送达|完成|收货|派送|运输|揽件|发货|转运)/g
+
 export function summarize({ traces, trackingNo }: LogisticsView): string {
-  const newest = traces[0]?.content
-  if (!newest) return trackingNo ? '等待更新' : '暂无单号'
+  const content = traces[0]?.content
+  if (!content) return trackingNo ? '等待更新' : '暂无单号'
+  const newest = content.replace(STILL_TO_COME, '')
   if (/签收|送达|完成|收货/.test(newest)) return '已签收'
   if (newest.includes('派送')) return '派送中'
   return /运输|揽件|发货|转运/.test(newest) ? '运输中' : '物流更新'

@@ -40,6 +40,7 @@ test.each<[parcel: object, traces: string[], summary: string]>([
   [{ shipTime }, ['商家已发货'], '运输中'],
   [{ logisticsNo: 'SF1' }, [], '等待更新'],
   [{ packageStatusText: '派送中' }, ['派送中'], '派送中'],
+  [{ packageStatusText: '待收货' }, ['待收货'], '物流更新'],
 ])('the track of %o', (parcel, traces, summary) => {
   const of = order({ packages: [{ id: 'x' }, { id: 'y', ...parcel }] })
   const view = toLogisticsView(of, pickLogisticsPackage(of, { packageNo: 'gone' }))
