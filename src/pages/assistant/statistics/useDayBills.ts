@@ -19,7 +19,9 @@ export function useDayBills({ bookId }: Ledger) {
   const hasMore = computed(() => paging.value.page < paging.value.pages)
 
   const dayGroup = computed(() => groups.value.find((one) => one.billDate === day.value) ?? groups.value[0])
+  /** Without an answer they are unknown, and not ¥0. */
   const totals = computed(() => {
+    if (!paging.value.page) return undefined
     const [income, expense] = [toCents(dayGroup.value?.incomeAmount), toCents(dayGroup.value?.expenseAmount)]
     return { income: income / 100, expense: expense / 100, profit: (income - expense) / 100 }
   })
