@@ -128,6 +128,6 @@ test("a team's bill goes into the team's book over an ended login, and onto a ho
   db.ledger.bills = db.ledger.bills.filter((one) => one !== bill)
   await row.click()
   await page.getByText('账单不存在').waitFor()
-  await page.goBack()
+  await tap(page, '返回账本')
   await row.waitFor({ state: 'detached' })
 })

@@ -57,10 +57,12 @@ test('a bill is changed with what it had, and only in its own book', async () =>
     [{ ...bill, bookId: '2' }, '账单不属于当前账本'],
     [{ ...bill, isOrderBill: 1 }, '平台订单账单不支持修改'],
     [new Error('账单不存在'), '账单不存在'],
+    [new Error('操作太频繁'), ''], // may pass
+    ['lost', ''],
   ]) {
     backend.answers['bill/getById'] = other
-    const { initialized, failure } = await openRecord({ billId: '6' })
-    expect([initialized.value, failure.value]).toMatchObject([false, { message: reason }])
+    const { initialized, failure, uneditableReason } = await openRecord({ billId: '6' })
+    expect([initialized.value, !!failure.value, uneditableReason.value]).toEqual([false, true, reason])
   }
 })
 

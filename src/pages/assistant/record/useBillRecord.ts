@@ -2,20 +2,22 @@ import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch } from 'vu
 import { formatDate } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
+import { relaunchPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { saysNotThere } from '@/base/request/notThere'
 import { UnansweredError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { after, now } from '@/host/clock'
 import { onKeyboardHeight } from '@/host/device'
 import { log } from '@/host/log'
-import { onPageLoad, onPageShow } from '@/host/pages'
+import { back, onPageLoad, onPageShow } from '@/host/pages'
 import { pickDate, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { useNewBill } from '../ledger/billWrites'
 import { isTeamBook } from '../ledger/bookRules'
 import type { LedgerBill, LedgerBillSaveRequest, LedgerBillType } from '../ledger/ledgerRecords'
-import { getLedger } from '../ledger/useLedger'
+import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
 import { readAmount, typeAmount } from './amountKeys'
 import { useOrderImport } from './useOrderImport'
 
@@ -27,6 +29,8 @@ const SIDES = {
   2: { type: 1, orders: '购物订单', bill: '支出' },
   1: { type: 2, orders: '退款订单', bill: '收入' },
 } as const
+
+class UneditableError extends Error {}
 
 /** Notes what came in or went out, in a few taps. */
 export function useBillRecord() {
@@ -96,13 +100,25 @@ export function useBillRecord() {
   let initializing = false
   const initialized = ref(false)
   const failure = shallowRef<unknown>()
+  /** Why the bill can't be changed, however often he tries. */
+  const uneditableReason = computed(() => (failure.value instanceof UneditableError ? failure.value.message : ''))
+
+  /** To the ledger, whether or not it lies below. */
+  const leave = () => void back({ count: 1 }).catch(() => relaunchPage(LEDGER_HOME))
 
   async function loadBill(id: string): Promise<LedgerBill> {
-    const bill = await ledger.getBill(id)
-    if (!bill) throw new Error('账单不存在')
-    if (bill.bookId !== currentBook.value?.id) throw new Error('账单不属于当前账本')
-    if (bill.isOrderBill) throw new Error('平台订单账单不支持修改')
+    const bill = await ledger.getBill(id).catch((problem: unknown) => {
+      if (saysNotThere(problem)) return null
+      throw problem
+    })
+    if (!bill) throw new UneditableError('账单不存在')
+    if (bill.bookId !== currentBook.value?.id) throw new UneditableError('账单不属于当前账本')
+    if (bill.isOrderBill) throw new UneditableError('平台订单账单不支持修改')
     return bill
+  }
+
+  function takeBill({ type: billType = 2, amount, categoryId, remark, billDate }: LedgerBill): void {
+    takeAnswer({ billType, categoryId, amountText: `${amount}`, remark, billDate })
   }
 
   async function initRecordPage(): Promise<void> {
@@ -115,9 +131,8 @@ export function useBillRecord() {
       await ledger.ensureBook()
       const bill = isBillId(id) ? await loadBill(id) : undefined
       if (bill) {
-        const { type: billType = 2, categoryId, remark, billDate } = bill
         editingBillId.value = bill.id
-        takeAnswer({ billType, categoryId, amountText: `${bill.amount}`, remark, billDate })
+        takeBill(bill)
       }
       resumeDraft(`bill ${editingBillId.value}`)
       const loading = loadCategories()
@@ -256,6 +271,8 @@ export function useBillRecord() {
     /** A login that ends takes the categories away. */
     initialized: computed(() => initialized.value && user.isLoggedIn),
     failure,
+    uneditableReason,
+    leave,
     initRecordPage,
     categories,
     categoriesStatus,
