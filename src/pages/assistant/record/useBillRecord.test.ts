@@ -45,13 +45,16 @@ test('an expense is written into the book that is named above, and the page leav
   expect([count('bill/add'), backs, backend.toasts]).toEqual([1, 1, ['保存成功']])
 })
 
-test('a bill is changed with what it had, and only in its own book', async () => {
+test('a bill is changed with what it has by then, and only in its own book', async () => {
   const bill = { id: '6', bookId: '1', type: 1, amount: 88, billDate: '2026-02-01', categoryId: '12', remark: '蛋糕' }
   backend.answers['bill/getById'] = bill
   const { form, recordDateLabel, saveLedgerBill, editingBillId } = await openRecord({ billId: '6' })
   expect([editingBillId.value, form.value.amountText, recordDateLabel.value]).toEqual(['6', '88', '02月01日'])
+  form.value.remark = '两个蛋糕'
+  backend.answers['bill/getById'] = { ...bill, amount: 98, remark: '大蛋糕' } // another phone's
   await saveLedgerBill()
-  expect([sentBill(), backend.toasts]).toMatchObject([{ ...bill, categoryName: '门店销售' }, ['修改成功']])
+  const changed = { ...bill, amount: 98, remark: '两个蛋糕', categoryName: '门店销售' }
+  expect([sentBill(), backend.toasts]).toMatchObject([changed, ['修改成功']])
 
   for (const [other, reason] of [
     [{ ...bill, bookId: '2' }, '账单不属于当前账本'],

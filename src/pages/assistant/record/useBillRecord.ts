@@ -240,13 +240,22 @@ export function useBillRecord() {
     }
   }
 
+  /** Another phone may have corrected the bill meanwhile: only what he has changed here takes the place of that. */
+  async function renewBill(id: string): Promise<void> {
+    const bill = await ledger.getBill(id)
+    if (bill) takeBill(bill)
+  }
+
   async function saveLedgerBill(): Promise<void> {
     if (submitting.value || ledger.saving.value || !initialized.value) return
-    const bill = readBill()
-    if (typeof bill === 'string') return toast({ title: bill })
+    const entered = readBill()
+    if (typeof entered === 'string') return toast({ title: entered })
     submitting.value = true
     try {
       const id = editingBillId.value || undefined
+      if (id) await renewBill(id)
+      const bill = readBill()
+      if (typeof bill === 'string') throw new Error(bill)
       if (!(await ledger.saveBill({ ...bill, id }, newBill.make))) {
         submitting.value = false
         return
