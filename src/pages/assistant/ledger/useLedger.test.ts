@@ -296,15 +296,19 @@ test('a deleted bill is taken off sums once, when newer ones lack it already', a
   expect([ledger.summary.value?.expenseAmount, ledger.bills.value]).toEqual([3, []])
 })
 
-test('whoever is refused in a team looks whether it still is his', async () => {
-  const ledger = await openLedger()
-  await ledger.selectBook(team)
-  backend.books = [personal]
-  backend.answers['bill/findGroupedByPage'] = ({ bookId }: Record<string, string>) =>
-    bookId === '2' ? new Error('账本不存在') : { list: [day('2026-03-05', ['a'])] }
-  await ledger.loadGroupedBills().catch(() => {})
-  await settle()
-  expect([ledger.currentBook.value, ledger.summary.value?.profitAmount, ledger.groupedBills.value.length]).toEqual([
-    ...[personal, 103, 1],
-  ])
-})
+test.each(['loadGroupedBills', 'loadCategories'] as const)(
+  'whoever is refused in a team by %s looks whether it still is his',
+  async (load) => {
+    const ledger = await openLedger()
+    await ledger.selectBook(team)
+    backend.books = [personal]
+    const answer = ({ bookId }: Record<string, string>) =>
+      bookId === '2' ? new Error('账本不存在') : { list: [day('2026-03-05', ['a'])] }
+    backend.answers['bill/findGroupedByPage'] = backend.answers['category/list'] = answer
+    await (load === 'loadCategories' ? ledger.loadCategories(1) : ledger.loadGroupedBills()).catch(() => {})
+    await settle()
+    expect([ledger.currentBook.value, ledger.summary.value?.profitAmount, ledger.groupedBills.value.length]).toEqual([
+      ...[personal, 103, 1],
+    ])
+  },
+)

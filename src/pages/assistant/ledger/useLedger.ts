@@ -3,7 +3,9 @@ import { helpful, oneAtATime } from '@/base/lateAnswers'
 import { forgetForNextBuyer, forgetWithBuyer } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { RefusedError } from '@/base/request/request'
 import { log } from '@/host/log'
+import { isTeamBook } from './bookRules'
 import type { LedgerBook } from './ledgerRecords'
 import { createLedgerSession } from './session'
 import { useLedgerBooks } from './useLedgerBooks'
@@ -21,8 +23,12 @@ export function useLedger() {
   const session = createLedgerSession()
   const books = useLedgerBooks(session)
   const team = useLedgerTeam(session, books)
-  const month = useLedgerMonth(session, books, { onRefused: () => void lookForBook() })
-  const entries = useLedgerEntries(session, books)
+  /** Whoever is put out of a team is refused: the team's book must go, with all that is left of it on show. */
+  function judge(failure: unknown): void {
+    if (failure instanceof RefusedError && isTeamBook(books.currentBook.value)) void lookForBook()
+  }
+  const month = useLedgerMonth(session, books, { judge })
+  const entries = useLedgerEntries(session, books, { judge })
   const { takeGuard } = session
 
   const completeId = ref('')

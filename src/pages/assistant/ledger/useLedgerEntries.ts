@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
+import { RefusedError } from '@/base/request/request'
 import { updateBill, useMessageImport } from './billWrites'
 import { heldFor } from './heldFor'
 import { createLedgerBill, fetchLedgerBill, fetchLedgerCategories, fetchLedgerMessages } from './ledgerApi'
@@ -14,7 +15,11 @@ import type { LedgerSession } from './session'
 import type { LedgerBooks } from './useLedgerBooks'
 
 /** What it takes to write into the current book: its categories, orders and refunds to take over, and the writing. */
-export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: LedgerBooks) {
+export function useLedgerEntries(
+  { takeGuard }: LedgerSession,
+  { bookId }: LedgerBooks,
+  { judge }: { judge: (failure: unknown) => void },
+) {
   // --- categories
 
   const askedType = ref<LedgerCategoryType>(1)
@@ -44,8 +49,13 @@ export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: Ledge
       inFlight.set(key, asked)
       request = asked
     }
-    const list = await request
-    return holds() ? list : []
+    try {
+      const list = await request
+      return holds() ? list : []
+    } catch (failure) {
+      if (holds()) judge(failure)
+      throw failure
+    }
   }
 
   /** They have changed by the buyer's hand: neither what is kept nor what is on its way counts any more. */
@@ -82,6 +92,10 @@ export function useLedgerEntries({ takeGuard }: LedgerSession, { bookId }: Ledge
     try {
       await write()
       return true
+    } catch (failure) {
+      // another phone may have deleted the category, or the whole book: neither must be offered again
+      if (failure instanceof RefusedError) loadCategories(askedType.value, true).catch(() => {})
+      throw failure
     } finally {
       if (holds()) saving.value = false
     }

@@ -1,8 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestForAll } from '@/base/lateAnswers'
-import { RefusedError } from '@/base/request/request'
 import { log } from '@/host/log'
-import { isTeamBook, totalBudgetOf } from './bookRules'
+import { totalBudgetOf } from './bookRules'
 import { fetchLatestDays, noDayPages, readDayPages, type DayPages } from './dayGroups'
 import { heldFor } from './heldFor'
 import {
@@ -48,8 +47,8 @@ const isSameMonth = (a: LedgerMonth, b: LedgerMonth): boolean => a.year === b.ye
 /** What the home shows of the current book's month: sums, budget, bills, statistics, and what waits to be noted. */
 export function useLedgerMonth(
   { takeGuard }: LedgerSession,
-  { bookId, currentBook }: LedgerBooks,
-  { onRefused }: { onRefused: () => void },
+  { bookId }: LedgerBooks,
+  { judge }: { judge: (failure: unknown) => void },
 ) {
   /** The buyer's choice. Without one the month follows the calendar: a bill of today is to be seen. */
   const chosenMonth = shallowRef<LedgerMonth>()
@@ -70,11 +69,6 @@ export function useLedgerMonth(
   function question() {
     const holds = takeGuard()
     return { holds, key: monthKey(), bookId: bookId.value, ...month.value }
-  }
-
-  /** Whoever is put out of a team is refused: the team's book must go, with all that is left of it on show. */
-  function judge(failure: unknown): void {
-    if (failure instanceof RefusedError && isTeamBook(currentBook.value)) onRefused()
   }
 
   // --- overview

@@ -69,6 +69,25 @@ test('a bill is changed with what it has by then, and only in its own book', asy
   }
 })
 
+test('a category that another phone has deleted is offered no more once the server has refused it', async () => {
+  const { selectRecordCategory, type, saveLedgerBill, form, tiles } = await openRecord()
+  const refusal = new Error('记账分类不存在')
+  selectRecordCategory('11')
+  type('3')
+  backend.answers['bill/add'] = backend.answers['message/import'] = refusal
+  backend.answers['category/list'] = [{ id: '13', type: 1 }]
+  await saveLedgerBill()
+  await settle()
+  expect([tiles(), form.value.categoryId, form.value.amountText]).toEqual([['13'], '', '3'])
+
+  backend.answers['category/list'] = [{ id: '14', type: 1 }]
+  await getLedger()
+    .importPendingMessages({ messageIds: ['4'], categoryId: '13' })
+    .catch(() => {})
+  await settle()
+  expect(tiles()).toEqual(['14'])
+})
+
 test('only categories of the type and book now needed are on offer', async () => {
   const { tiles, selectRecordCategory, switchBillType, entryPanelVisible, form } = await openRecord()
   selectRecordCategory('11')

@@ -5,7 +5,7 @@ import { redirectToLogin } from '@/base/login/authCoordinator'
 import { relaunchPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { saysNotThere } from '@/base/request/notThere'
-import { UnansweredError } from '@/base/request/request'
+import { RefusedError, UnansweredError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { after, now } from '@/host/clock'
@@ -162,7 +162,8 @@ export function useBillRecord() {
 
   /** Another book has other categories, and the entry goes on there. */
   watch(bookId, async (id, before) => {
-    if (!initialized.value || !id || !before) return
+    if (!id || !before) return
+    if (!initialized.value) return failure.value ? initRecordPage() : undefined
     form.value.categoryId = ''
     await loadCategories().catch((failure: unknown) =>
       log('error', '[assistant] 切换账本后的待入账数量加载失败:', failure),
@@ -269,6 +270,7 @@ export function useBillRecord() {
       ledger.tellHome() // without an answer it may stand there all the same
       log('error', '[assistant] 保存账单失败:', failure)
       showReason(failure, '保存失败，请重试')
+      if (failure instanceof RefusedError) loadCategories().catch(logCategories) // the chosen one may be gone
     }
   }
 
