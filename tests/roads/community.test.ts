@@ -184,6 +184,7 @@ test('a recipe is watched, its ingredients go into the cart, its files onto the 
 })
 
 test.each([
+  ['product', 'pages/product/detail', 'spu.single', '商品不存在'],
   ['post', 'pages/market/detail', 'post.public', '内容不存在'],
   ['job', 'pages/recruitment/detail', 'job.public', '招聘信息不存在或已删除'],
   ['material', 'pages/content/detail', 'material.full', '内容不存在'],
@@ -209,4 +210,5 @@ test.each([
   expect(await page.getByText(gone).count()).toBe(0)
   await open(`${route}?id=1`)
   await page.getByText(gone).waitFor()
+  expect(await retry.count()).toBe(0)
 })
