@@ -51,6 +51,8 @@ export async function putIntoCart(line: { skuId: string; quantity: number }): Pr
   }
   async function isDone(): Promise<boolean> {
     await loadCart()
+    // another phone has changed it too, and nobody can tell whose pieces these are
+    if (!hasWanted() && cart.getSkuQuantity(skuId) !== held) throw new Error('数量已变化')
     return hasWanted()
   }
   try {

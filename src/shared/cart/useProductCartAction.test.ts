@@ -117,6 +117,18 @@ it('looks again before it adds the same once more', async () => {
   expect([added.length, texts]).toEqual([1, ['没有收到结果，请检查网络后查看', '已加入5件']])
 })
 
+it('claims nothing that another phone may have made untrue', async () => {
+  const { handleCartAction } = open().result
+  held = 5
+  isAnswerLost = true
+  await handleCartAction(card, tap)
+  await vi.advanceTimersByTimeAsync(500)
+  held = 12
+  isAnswerLost = false
+  await handleCartAction(card, tap)
+  expect(texts).toEqual(['没有收到结果，请检查网络后查看', '已增加3件，购物车共15件'])
+})
+
 it('holds what the buyer chose last when the first answer was lost', async () => {
   open()
   isAnswerLost = isCartUnreachable = true

@@ -111,8 +111,9 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
     }
     await add({ ...tapped, skuId: sku.id, quantity: amount, source: 'direct' })
     const unit = getProductUnit(detail)
-    const title = held > 0 ? `已增加${amount}${unit}，购物车共${held + amount}${unit}` : `已加入${amount}${unit}`
-    toast({ title })
+    const holds = cart.getSkuQuantity(sku.id)
+    const isMore = holds > amount && holds !== held // else it held none before, or nobody has seen it since
+    toast({ title: isMore ? `已增加${amount}${unit}，购物车共${holds}${unit}` : `已加入${amount}${unit}` })
   }
 
   async function add(added: AddedToCart): Promise<void> {
