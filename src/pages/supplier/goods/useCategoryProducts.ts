@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { usePagination, type FetchedPage, type PageRequest } from '@/base/lists/usePagination'
 import { onPageLoad } from '@/host/pages'
 import { getSupplierCategoryProducts, type ListingPage, type ProductSort } from '@/shared/product/listing'
@@ -60,12 +61,12 @@ export function useCategoryProducts({ getSupplierId }: { getSupplierId: () => st
     await products.refresh()
   }
 
-  const isRefreshing = ref(false)
-  async function refresh(): Promise<void> {
-    isRefreshing.value = true
-    await products.refresh()
-    isRefreshing.value = false
+  return {
+    products,
+    sortBy,
+    salesDirection,
+    activeSort,
+    sort,
+    ...usePullRefresh(products.refresh, () => products),
   }
-
-  return { products, sortBy, salesDirection, activeSort, sort, isRefreshing, refresh }
 }

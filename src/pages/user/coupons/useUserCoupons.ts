@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
 import { now as currentTime } from '@/host/clock'
@@ -33,7 +34,6 @@ const PAGE_SIZE = 10
 export function useUserCoupons() {
   const tab = shallowRef<CouponTab>(COUPON_TABS[0])
   const expandedIds = ref(new Set<string>())
-  const isRefreshing = ref(false)
   /** when the list was last loaded: a coupon that has begun since then is drawn so after the next load */
   const now = ref(0)
 
@@ -64,7 +64,7 @@ export function useUserCoupons() {
     tab,
     coupons: computed(() => list.value.map(toHeldCoupon).filter(({ id }) => id)),
     expandedIds,
-    isRefreshing,
+    ...usePullRefresh(reload, () => ({ list, error })),
     isLoading: loading,
     error,
     hasMore,
@@ -77,12 +77,6 @@ export function useUserCoupons() {
       expandedIds.value.clear()
       reset()
       void reload()
-    },
-
-    async pullDown(): Promise<void> {
-      isRefreshing.value = true
-      await reload()
-      isRefreshing.value = false
     },
 
     toggleRule(id: string): void {

@@ -81,6 +81,13 @@ test('a failed search shows as one, without the rows of before, and can be tried
   await expect.poll(() => ids().length).toBe(10)
 })
 
+test('a failed pull tells that the old rows are not new ones', async () => {
+  const { ids, pullDown } = await open()
+  backend.answers.page = lost
+  await pullDown()
+  expect([ids().length, backend.toasts]).toEqual([10, ['加载失败，请重试']])
+})
+
 test('the newest favourites come first, or last', async () => {
   const { ids, toggleTimeSort } = await open()
   expect(ids()[0]).toBe('0')

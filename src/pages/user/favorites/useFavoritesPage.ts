@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { parseDate } from '@/base/format'
+import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { openPage } from '@/base/navigation/router'
 import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOpenRow } from '@/components/rows/useOpenRow'
@@ -42,7 +43,10 @@ export function useFavoritesPage() {
   const active = computed(() => (tab.value.key === 'products' ? products : shops))
   const displayMode = ref<'grid' | 'list'>('grid')
   const timeSort = ref<'desc' | 'asc'>('desc')
-  const isRefreshing = ref(false)
+  const pull = usePullRefresh(
+    () => active.value.refresh(),
+    () => active.value,
+  )
   const { openRowId, closeRow, setRowOpen, followScroll } = useOpenRow()
 
   /** In the order of the day they were made favourites, as far as they are loaded. */
@@ -75,7 +79,7 @@ export function useFavoritesPage() {
     removingShopIds: shops.removingIds,
     displayMode,
     timeSort,
-    isRefreshing,
+    isRefreshing: pull.isRefreshing,
     openRowId,
     setRowOpen,
     followScroll,
@@ -101,9 +105,7 @@ export function useFavoritesPage() {
     },
     async pullDown(): Promise<void> {
       closeRow()
-      isRefreshing.value = true
-      await active.value.refresh()
-      isRefreshing.value = false
+      await pull.pullDown()
     },
 
     openProduct({ id, status }: ProductSummary): void {
