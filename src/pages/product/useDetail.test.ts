@@ -114,6 +114,20 @@ test('says why it has nothing to show, and a failed refresh keeps what is shown'
   expect([result.failure.value, result.product.value?.id, texts]).toEqual([undefined, '1', []])
 })
 
+test('promises nobody the delivery that was worked out for another address', async () => {
+  const { result, emit } = await open()
+  const { currentAddress, defaultAddress, setCurrentAddress } = useUserStore()
+  const address = currentAddress ?? defaultAddress
+  if (address) setCurrentAddress({ ...address, addressId: '9' })
+  answers.getDetail = new Error('系统繁忙')
+  emit('show')
+  await settled()
+  expect([result.isDeliveryKnown.value, result.isRefreshing.value]).toEqual([false, false])
+  answers.getDetail = () => ({ ...detail })
+  await result.refresh()
+  expect(result.isDeliveryKnown.value).toBe(true)
+})
+
 test('an answer that a newer one has overtaken is dropped', async () => {
   const { result } = await open()
   let release = () => {}

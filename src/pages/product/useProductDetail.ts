@@ -36,6 +36,8 @@ export function useProductDetail() {
   })
   /** The server knows no others: a place from the phone's position is none. */
   const savedAddress = computed(() => pickFirstValidAddress(user.currentAddress, user.defaultAddress))
+  /** the address that the shown delivery was worked out for */
+  const deliveredTo = ref('')
 
   const requests = newestWins()
 
@@ -43,14 +45,15 @@ export function useProductDetail() {
   async function request(isForAddress = false): Promise<ProductDetail | undefined> {
     const isNewest = requests.start()
     const token = favorites.captureFavoriteSyncToken()
-    const addressId = addressIdOf(savedAddress.value) || undefined
+    const addressId = addressIdOf(savedAddress.value)
     try {
-      const answer = await (takeProductAhead(productId.value, addressId) ??
-        fetchProductDetail(productId.value, addressId, true))
+      const answer = await (takeProductAhead(productId.value, addressId || undefined) ??
+        fetchProductDetail(productId.value, addressId || undefined, true))
       if (!isNewest()) return undefined
       if (!toProductId(answer)) throw new Error('商品不存在')
       if (!product.value) selectedSkuId.value = getSkuId(answer.skus.find((sku) => getSkuStock(sku) > 0))
       product.value = answer
+      deliveredTo.value = addressId
       favorites.syncProductFavoriteStatus(answer.id, answer.isFavorite, token)
       const isShopKnown = isForAddress && favorites.isShopFavoriteKnown(answer.shopId)
       if (!isShopKnown) void favorites.fetchShopFavoriteStatus(answer.shopId)
@@ -134,6 +137,7 @@ export function useProductDetail() {
     isRefreshing,
     failure,
     hasAddress: computed(() => savedAddress.value !== null),
+    isDeliveryKnown: computed(() => deliveredTo.value === addressIdOf(savedAddress.value)),
     missingAddress: computed(() => missingAddressText('请选择收货地址')),
     load,
     refresh,
