@@ -189,7 +189,7 @@ test('a place found late renews the rows where they stand, an address that is pi
   expect(ids()).toEqual(['d'])
 })
 
-test("another viewer's products are asked for anew, and the former ones stand in", async () => {
+test("another viewer's products are asked for anew, and the former ones stand in, but for another address", async () => {
   const { products, asked } = shelf((ids) => ids.map((id) => ({ ...row(id), price: asked.length }) as ProductRow))
   products.want(['a'])
   await settled()
@@ -197,4 +197,6 @@ test("another viewer's products are asked for anew, and the former ones stand in
   expect(products.rowOf('a')).toMatchObject({ price: 1 })
   await settled()
   expect(products.rowOf('a')).toMatchObject({ price: 2 })
+  products.replaceContext(at('滨江区'))
+  expect(products.rowOf('a')).toBeUndefined()
 })

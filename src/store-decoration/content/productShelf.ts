@@ -1,7 +1,7 @@
 import { ref, shallowReactive } from 'vue'
 import type { DecorationRuntimeAdapters, ProductRow } from '../adapters'
 import type { RuntimeContext } from '../format/runtimeContext'
-import { waterfallContextKey } from './waterfall'
+import { isOtherPlace, waterfallContextKey } from './waterfall'
 
 /** A page may list thousands of products: no request asks for more. */
 export const PRODUCTS_AT_ONCE = 100
@@ -82,11 +82,14 @@ export function createProductShelf(
       if (news.length > 0) void ask()
     },
     retry: ask,
-    /** Another viewer or place may have other prices: all is asked for anew, and what is here stands in until then. */
+    /**
+     * Another viewer or place may have other prices: all is asked for anew. What is here stands in until then, but not
+     * for another address: it would promise that one's delivery, and go on with it where the answer fails.
+     */
     replaceContext(next: RuntimeContext): void {
       if (waterfallContextKey(next) === waterfallContextKey(context)) return
+      earlier = isOtherPlace(context, next) ? new Map() : new Map([...earlier, ...rows])
       context = next
-      earlier = new Map([...earlier, ...rows])
       for (const id of rows.keys()) wanted.add(id)
       rows.clear()
       if (wanted.size > 0) void ask()

@@ -79,7 +79,7 @@ export function waterfallStatusKind(status: WaterfallState['status'], itemCount:
 }
 
 /** The buyer has picked another address, after one that was known. */
-function isOtherPlace({ viewer: before }: RuntimeContext, { viewer: next }: RuntimeContext): boolean {
+export function isOtherPlace({ viewer: before }: RuntimeContext, { viewer: next }: RuntimeContext): boolean {
   const [from, to] = [viewerRegion(before), viewerRegion(next)]
   return before.mode === next.mode && from !== undefined && JSON.stringify(from) !== JSON.stringify(to)
 }
