@@ -219,6 +219,14 @@ export default defineFamily({
   },
   controls: {
     'chat.drop': () => lines.forEach((line) => line.close()),
+    /** The shop, the platform or the other buyer takes back what it has said last. */
+    'chat.recall { conversationId }'(args, db) {
+      const conversation = db.chat.conversations.find(({ id }) => id === args.text('conversationId'))
+      const other = conversation?.members[1] ?? ''
+      const said = conversation?.messages.filter(({ senderId }) => senderId === other).at(-1)
+      if (!said) throw new Refusal(`nothing was said in ${args.text('conversationId')}`)
+      updateMessage(other, { messageId: said.id, records: [], recallDate: String(clock.now()) })
+    },
     /** "answer": the gateway takes the message and never says so; "connection": it breaks instead; "message": it breaks before. No times: none any more */
     'chat.lose { what, times? }'(args) {
       const what = args.text('what', 'answer') as Loss

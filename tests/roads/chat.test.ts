@@ -104,6 +104,10 @@ test('what is unread stands in the list until it was on the screen', async () =>
   const longText = '货到了，'.repeat(400) // higher than the screen: whoever sees its end has read it
   await control('chat.say', { conversationId: named('chat.long'), text: longText })
   await expect.poll(() => row.innerText()).toMatch(/货到了，[^]+\s3$/)
+  await control('chat.say', { conversationId: named('chat.long'), text: '每箱50元' })
+  await expect.poll(() => row.innerText()).toMatch(/每箱50元[^]+\s4$/)
+  await control('chat.recall', { conversationId: named('chat.long') })
+  await expect.poll(() => row.innerText()).toMatch(/货到了，[^]+\s3$/)
 
   await row.click()
   await chat.getByText('货到了').waitFor()

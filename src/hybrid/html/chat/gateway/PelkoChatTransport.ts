@@ -1,7 +1,7 @@
 import { after } from '@/host/clock'
 import type { ChatTransportMessage } from '../messages/message'
 import { ChatClient } from '../pelko-client/ChatClient'
-import type { Message } from '../pelko-client/services/MessageService'
+import type { Message, MessageAddition } from '../pelko-client/services/MessageService'
 import type { ChatLoginSession } from '../server/chatAPI'
 import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from './ChatTransport'
 import { mapMessage, validatePelkoGatewayUrl } from './pelkoAdapter'
@@ -92,9 +92,10 @@ export class PelkoChatTransport implements ChatTransport {
 
   subscribe(listener: (message: ChatTransportMessage) => void): () => void {
     const { messageService } = this.connected()
-    // what the system says to clients, such as a recall, is no message of anybody; history leaves it out too
-    const hear = (message: Message) => {
+    // what the system says to clients is no message of anybody; history leaves it out too
+    const hear = (message: Message, { recalledMessageIds: recalledIds }: MessageAddition) => {
       if (!message.isSystemMessage) listener(mapMessage(message))
+      else if (recalledIds.length) listener({ ...mapMessage(message), recalledIds })
     }
     messageService.addMessageListener(hear)
     return () => messageService.removeMessageListener(hear)

@@ -15,6 +15,8 @@ export interface ChatTransportMessage {
   recipientId?: string
   /** Empty when the gateway gave none. */
   sequenceId: string
+  /** This is no message, but word that its sender has taken back these. */
+  recalledIds?: readonly string[]
 }
 
 export type ChatSendState = 'sending' | 'sent' | 'failed'

@@ -69,7 +69,9 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
   const unsubscribe = manager.subscribe((message) => {
     const id = findConversationIdForMessage(message)
     if (id === undefined) return list.refreshSometimes()
-    book.addMessages(id, [toChatMessage(message, id, manager.userId)])
+    if (!message.recalledIds) return book.addMessages(id, [toChatMessage(message, id, manager.userId)])
+    book.takeBack(id, message.recalledIds)
+    list.refreshSometimes() // it knows what was said last before
   })
 
   // --- opening

@@ -46,7 +46,7 @@ export function createMessageBook(state: ChatState) {
 
   const messagesOf = (id: string): readonly ChatMessage[] => state.messagesByConversation[id] ?? []
 
-  function newestConfirmed(id: string): Position | undefined {
+  function newestConfirmed(id: string): ChatMessage | undefined {
     const messages = messagesOf(id)
     for (let i = messages.length - 1; i >= 0; i--) {
       const message = messages[i]
@@ -159,6 +159,21 @@ export function createMessageBook(state: ChatState) {
     closeCount(id: string): void {
       const newest = newestConfirmed(id)
       if (newest && isAfter(newest, countedUntil.get(id))) countedUntil.set(id, newest)
+    },
+    /** The other side has taken these back: nobody is to read them any more, or to act on them. */
+    takeBack(id: string, messageIds: readonly string[]): void {
+      const messages = messagesOf(id).filter(({ messageId }) => !messageIds.includes(messageId))
+      const left = messages.length ? messages : undefined
+      state.messagesByConversation = withMember(state.messagesByConversation, id, left)
+      if (messageIds.includes(confirmedLast.get(id)?.lastMessageId ?? '')) {
+        const last = newestConfirmed(id)
+        if (last) confirmedLast.set(id, lastOf(last))
+        else confirmedLast.delete(id)
+      }
+      const conversation = state.conversationsById[id]
+      if (!conversation) return
+      const unread = messageIds.filter((one) => isMessageAfter(one, conversation.lastReadMessageId)).length
+      change(id, { ...confirmedLast.get(id), unreadCount: Math.max(0, conversation.unreadCount - unread) })
     },
     /** The server knows that the buyer has read up to here: unread is what comes after it, here already or not yet. */
     readUntil(id: string, read: ChatMessage): void {
