@@ -1,5 +1,5 @@
 import { flag, list, record, required, text, type Read } from '@/base/records'
-import { httpClient, readByAll } from '@/base/request/request'
+import { httpClient, quiet, readByAll } from '@/base/request/request'
 import { families } from '@/config/families'
 
 const HEIGHTS = ['short', 'middle', 'tall'] as const
@@ -48,9 +48,9 @@ export async function fetchCircleFeed(query: {
 }
 
 export function followCircleUser(userId: string, followed: boolean): Promise<unknown> {
-  return httpClient.post(`${families.circle}/users/${encodeURIComponent(userId)}/follow`, { followed })
+  return httpClient.post(`${families.circle}/users/${encodeURIComponent(userId)}/follow`, { followed }, quiet)
 }
 
 export function likeCirclePost(postId: string, liked: boolean): Promise<unknown> {
-  return httpClient.post(`${families.circle}/posts/${encodeURIComponent(postId)}/like`, { liked })
+  return httpClient.post(`${families.circle}/posts/${encodeURIComponent(postId)}/like`, { liked }, quiet)
 }

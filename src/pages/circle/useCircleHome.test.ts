@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
-import { useBackend } from '@/base/request/testing'
+import { lost, useBackend } from '@/base/request/testing'
 import { inPage } from '@/host/testing'
 import { useCircleHome } from './useCircleHome'
 
@@ -52,6 +52,29 @@ test('a like or follow shows at once and is taken back when refused', async () =
 
   await circle.followItemAuthor({ ...item, author: { ...item.author, id: '' } })
   expect(countOf('follow')).toBe(1)
+})
+
+test('a heart shows in the end what the server has, after lost answers and second taps', async () => {
+  let isLiked = false
+  backend.answers.feed = () => ({ columns: [[{ ...card('1'), isLiked }]] })
+  const { result: circle } = inPage(() => useCircleHome())
+  await circle.fetchCurrentFeed(true)
+  const item = circle.currentColumns.value[0]?.[0]
+  if (!item) throw new Error('no card')
+  const tap = () => circle.likeItem(item)
+
+  backend.answers.like = ({ data }) => {
+    isLiked = (data as { liked: boolean }).liked
+    return lost()
+  }
+  await tap()
+  expect([item.isLiked, isLiked, backend.toasts]).toEqual([true, true, []])
+  await Promise.all([tap(), tap()])
+  expect([item.isLiked, isLiked, backend.toasts]).toEqual([true, true, []])
+
+  backend.answers.like = backend.answers.feed = lost
+  await Promise.all([tap(), tap(), tap()])
+  expect([item.isLiked, backend.toasts]).toEqual([true, ['没有收到结果，请检查网络后查看']])
 })
 
 test('"关注" shows at the next look whom the buyer has begun to follow', async () => {

@@ -1,9 +1,9 @@
 import { computed, reactive, ref } from 'vue'
-import { isHandledAuthError } from '@/base/login/authError'
 import { loginNumber } from '@/base/login/session'
+import { sendChange } from '@/base/request/sendChange'
+import { showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
-import { toast } from '@/host/ui'
 import { fetchCircleFeed, followCircleUser, likeCirclePost, type CircleFeedItem, type CircleFeedPage } from './circle'
 
 export const CIRCLE_CHANNELS = [
@@ -23,6 +23,17 @@ interface CircleChannelState {
   /** has had a first load, successful or not */
   loaded: boolean
   error: Error | null
+}
+
+interface Wish {
+  /** whose likes or followers it changes */
+  of: string
+  item: CircleFeedItem
+  read: (card: CircleFeedItem) => boolean
+  show: (isOn: boolean) => void
+  send: (isOn: boolean) => Promise<unknown>
+  /** for the log, should it fail */
+  text: string
 }
 
 const emptyPage = (): CircleFeedPage => ({ columns: [[], []], cursor: '', hasMore: false })
@@ -79,14 +90,40 @@ export function useCircleHome() {
 
   const fetchCurrentFeed = (refresh = false) => fetchChannelFeed(activeChannel.value, refresh)
 
-  /** The card shows the change at once and takes it back when it was not accepted. */
-  async function change(send: () => Promise<unknown>, text: string, undo: () => void): Promise<void> {
+  /** The card as the server has it now, sought as far down as the buyer has come. */
+  async function lookAt(channel: CircleChannel, id: string): Promise<CircleFeedItem> {
+    const size = channels[channel].data.columns.flat().length + PAGE_SIZE
+    const { columns } = await fetchCircleFeed({ channel, cursor: '', size })
+    const card = columns.flat().find((one) => one.id === id)
+    if (!card) throw new Error('没有找到')
+    return card
+  }
+
+  const settling = new Set<string>()
+  /**
+   * The card shows a wish at once. It is sent until the server has what the card shows, however often the buyer taps
+   * meanwhile; after a failure the card shows what the server has.
+   */
+  async function settle({ of, read, item, show, send, text }: Wish): Promise<void> {
+    show(!read(item))
+    const key = `${of} ${item.id}` // an author may have several cards
+    if (settling.has(key)) return
+    settling.add(key)
+    const channel = activeChannel.value
+    let held = !read(item)
     try {
-      await send()
+      while (read(item) !== held) {
+        const wish = !held
+        const isDone = async () => read(await lookAt(channel, item.id)) === wish
+        await sendChange({ of, to: String(wish), send: () => send(wish), isDone })
+        held = wish
+      }
     } catch (failure) {
       log('error', text, failure)
-      undo()
-      if (!isHandledAuthError(failure)) toast({ title: '操作失败' })
+      show(held)
+      showFailure(failure, '操作失败')
+    } finally {
+      settling.delete(key)
     }
   }
 
@@ -108,27 +145,27 @@ export function useCircleHome() {
     async loadMore(): Promise<void> {
       if (active.value.data.hasMore && !active.value.loading) await fetchCurrentFeed()
     },
-    likeItem(item: CircleFeedItem): Promise<void> {
-      const was = item.isLiked
-      item.isLiked = !was
-      return change(
-        () => likeCirclePost(item.id, !was),
-        '[useCircleHome] 点赞失败:',
-        () => (item.isLiked = was),
-      )
-    },
+    likeItem: (item: CircleFeedItem): Promise<void> =>
+      settle({
+        of: `circle post ${item.id}`,
+        item,
+        read: ({ isLiked }) => isLiked,
+        show: (isLiked) => (item.isLiked = isLiked),
+        send: (liked) => likeCirclePost(item.id, liked),
+        text: '[useCircleHome] 点赞失败:',
+      }),
     async followItemAuthor(item: CircleFeedItem): Promise<void> {
       const { author } = item
       if (!author.id) return
-      const was = item.isFollowed || author.isFollowed
-      const mark = (isFollowed: boolean) => (item.isFollowed = author.isFollowed = isFollowed)
-      mark(!was)
       const isAmongFollowed = activeChannel.value === 'following'
-      await change(
-        () => followCircleUser(author.id, !was),
-        '[useCircleHome] 关注失败:',
-        () => mark(was),
-      )
+      await settle({
+        of: `circle author ${author.id}`,
+        item,
+        read: (card) => card.isFollowed || card.author.isFollowed,
+        show: (isFollowed) => (item.isFollowed = author.isFollowed = isFollowed),
+        send: (followed) => followCircleUser(author.id, followed),
+        text: '[useCircleHome] 关注失败:',
+      })
       // also after a failure: the answer may be lost, and the change made
       if (isAmongFollowed) channels.following.loaded = false
       else forgetFollowed()
