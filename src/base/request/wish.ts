@@ -207,11 +207,11 @@ export function useWish<S, R>(making: Making<S, R>) {
      * server tells it.
      */
     make: (wanted: S): Promise<R | undefined> => (running ??= run(wanted)),
-    /** What an earlier try has made, if that can be seen; the wish ends with it. Sends nothing. */
-    async find(): Promise<R | undefined> {
+    /** What an earlier try has made, if that can be seen and is meant; the wish ends with it. Sends nothing. */
+    async find(isMeant: (record: R) => boolean): Promise<R | undefined> {
       const isSameBuyer = sameAccount()
       const seen = state.made ?? (state.tries.length ? await look().catch(() => 'unknown' as const) : 'none')
-      if (typeof seen === 'string' || !isSameBuyer()) return undefined
+      if (typeof seen === 'string' || !isMeant(seen.record) || !isSameBuyer()) return undefined
       end()
       return seen.record
     },

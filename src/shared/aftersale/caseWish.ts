@@ -24,10 +24,14 @@ function isForGoodsOf({ items }: AftersaleListItem, { request }: WantedCase): bo
   return items.length === request.items.length && request.items.every(isThere)
 }
 
+const hasGoodsOf = ({ items }: AftersaleListItem, { request }: WantedCase): boolean =>
+  items.some(({ orderItemId }) => request.items.some((one) => one.orderItemId === orderItemId))
+
 /** One refund or return. Another phone of the bakery may just have asked for one of the same goods. */
 export function useCaseWish(page: Pick<OwnPage, 'isOnTop'>) {
   let answer: AftersaleApplyResult | undefined
   let isMine = true
+  let isReopened = false
 
   const wish = useWish<WantedCase, Aftersale>({
     async send({ request }) {
@@ -46,7 +50,8 @@ export function useCaseWish(page: Pick<OwnPage, 'isOnTop'>) {
       record.reason === reasonLabel &&
       record.reasonDesc.trim() === request.reasonDesc &&
       record.evidenceImages.length === request.evidenceUrls.length,
-    async correct() {
+    async correct(record, wanted, again) {
+      if (isReopened && !hasGoodsOf(record, wanted)) return again()
       isMine = false // no case can be changed
     },
     page,
@@ -60,8 +65,10 @@ export function useCaseWish(page: Pick<OwnPage, 'isOnTop'>) {
 
   return {
     ...wish,
-    async find(): Promise<AftersaleApplyResult | undefined> {
-      const found = await wish.find()
+    /** The sheet was closed in between: who chooses other goods now corrects nothing, but wants another case. */
+    reopen: () => void (isReopened = true),
+    async find(wanted: WantedCase): Promise<AftersaleApplyResult | undefined> {
+      const found = await wish.find((record) => hasGoodsOf(record, wanted))
       return found && resultOf(found)
     },
     /** `isMine` is false when the case holds what was sent before the buyer corrected it. */

@@ -147,6 +147,17 @@ it('tells what stands there when the buyer has corrected it', async () => {
   expect(said.slice(1)).toEqual(['该商品已提交过售后申请，请核对'])
 })
 
+it('asks for other goods too when the sheet was closed after a lost answer', async () => {
+  const order = orderOf([item('a'), item('b')])
+  const { apply } = open(order)
+  await fill(apply)
+  fates = ['lost', 'dropped']
+  await apply.submit()
+  apply.initialize(order, 'REFUND_ONLY')
+  await fill(apply, 'b')
+  expect([(await apply.submit())?.aftersaleId, said.at(-1)]).toEqual(['case 2', '申请成功'])
+})
+
 it('leads to the case of a lost answer when its goods can no longer be asked for', async () => {
   const found: (string | undefined)[] = []
   const { result: apply } = inPage(() => useAfterSalesApply({ onFound: (made) => found.push(made.aftersaleId) }))

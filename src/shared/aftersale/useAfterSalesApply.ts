@@ -179,7 +179,7 @@ export function useAfterSalesApply({
       return true
     } catch (failure) {
       // refused: the goods may be in the case of an earlier try
-      const found = failure instanceof RefusedError ? await wish.find() : undefined
+      const found = failure instanceof RefusedError ? await wish.find(toWanted()) : undefined
       if (!isNewest()) return false
       refundAmount.value = 0
       if (found) {
@@ -254,6 +254,7 @@ export function useAfterSalesApply({
     eligibleItems.value = items
     const earlier = wishes.get(order.subOrderId)
     wish = earlier?.held() ? earlier : useCaseWish(page)
+    if (wish === earlier) wish.reopen()
     wishes.set(order.subOrderId, wish)
     takeAnswer({ aftersaleType: initialType })
     resumeDraft(`aftersale of ${order.subOrderId}`)
