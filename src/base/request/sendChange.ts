@@ -42,6 +42,13 @@ async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<
 }
 
 /**
+ * Whether the record of a change that failed may stand elsewhere than its page shows: it was refused, or nobody could
+ * look what became of it.
+ */
+export const mayHaveMoved = (failure: unknown): boolean =>
+  !isHandledAuthError(failure) && (!(failure instanceof UnansweredError) || failure instanceof UnknownEndError)
+
+/**
  * Changes or deletes a record of the server. After a lost answer its records say whether that was done; where they can't,
  * the end is unknown. The next try sends the same again, which does no harm.
  */

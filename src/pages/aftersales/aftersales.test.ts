@@ -85,6 +85,18 @@ it('asks once, and takes a lost answer for what the record says', async () => {
   expect([countOf('handle'), result.statusView.value.title, result.isBusy.value]).toEqual([1, '平台审核中', false])
 })
 
+it('offers only another look when nobody could see what became of a cancellation', async () => {
+  record = { id: '1', status: 0 }
+  const { result } = inPage(useAftersaleDetail, { query })
+  await pass(10)
+  losesAnswerOf = ['handle', 'getDetail', 'getDetail']
+  result.handleAction('cancel')
+  await pass(10)
+  expect([said.slice(1), result.isStuck.value]).toEqual([['没有收到结果，请检查网络后查看'], true])
+  await result.fetchDetail()
+  expect([result.isStuck.value, result.statusView.value.title]).toEqual([false, '售后已关闭'])
+})
+
 it('asks the server once for each deadline that has passed', async () => {
   record = { id: '1', status: 0, reviewDeadline: '2027-01-01 09:00:00' }
   const { result } = inPage(useAftersaleDetail, { query })

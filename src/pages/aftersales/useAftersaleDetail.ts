@@ -1,15 +1,13 @@
 import { computed, ref, shallowRef } from 'vue'
 import { copyText } from '@/base/copyText'
 import { newestWins, oneAtATime } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
 import { resolveContentMediaUrl } from '@/base/media/cdn'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE, USER_PAGE } from '@/base/pagePath'
-import { UnansweredError } from '@/base/request/request'
-import { sendChange } from '@/base/request/sendChange'
+import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { showError, showFailure } from '@/base/request/showError'
 import { now, timeSince } from '@/host/clock'
 import { previewImage } from '@/host/media'
@@ -96,7 +94,8 @@ export function useAftersaleDetail() {
     } catch (failure) {
       if (!isNewest()) return
       error.value = failure
-      if (detail.value && page.isOnTop()) showError(failure, '获取售后详情失败') // else the page itself tells
+      const isTold = !detail.value || isOutdated.value // by the page itself
+      if (!isTold && page.isOnTop()) showError(failure, '获取售后详情失败')
     } finally {
       if (isNewest()) loading.value = false
     }
@@ -145,8 +144,9 @@ export function useAftersaleDetail() {
       await fetchDetail()
     } catch (failure) {
       showError(failure, failed)
-      // refused: the case stands elsewhere than the page shows
-      if (!(failure instanceof UnansweredError || isHandledAuthError(failure))) await fetchDetail()
+      if (!mayHaveMoved(failure)) return
+      notifyOrderDataChanged()
+      await fetchDetail()
     } finally {
       operating.value = false
     }

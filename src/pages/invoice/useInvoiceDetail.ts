@@ -1,10 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError, UnknownEndError } from '@/base/request/request'
-import { sendChange } from '@/base/request/sendChange'
+import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { isEmail } from '@/base/validation'
 import { fileTypeOf, openDocument } from '@/host/files'
@@ -102,8 +101,8 @@ export function useInvoiceDetail() {
       await fetchDetail()
     } catch (failure) {
       fail('取消开票申请', '取消失败', failure)
-      if (failure instanceof UnansweredError || isHandledAuthError(failure)) return
-      notifyOrderDataChanged() // refused: it stands elsewhere than the page shows
+      if (!mayHaveMoved(failure)) return
+      notifyOrderDataChanged()
       await fetchDetail()
     } finally {
       operating.value = false
