@@ -1,7 +1,8 @@
 import { computed, onScopeDispose, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
-import { every, now } from '@/host/clock'
+import { every } from '@/host/clock'
 import { onPageHide, onPageShow } from '@/host/pages'
 import { pad2, parseDate } from './format'
+import { serverTime } from './request/serverTime'
 
 /** ms or a date text; what can't be read has passed. */
 export type CountdownTarget = number | string | null | undefined
@@ -15,7 +16,7 @@ function instantOf(target: CountdownTarget): number {
 }
 
 /** Counts down once a second while its page shows. `clock` is the one that the target is measured on. */
-export function useCountdown(target: MaybeRefOrGetter<CountdownTarget>, clock = now) {
+export function useCountdown(target: MaybeRefOrGetter<CountdownTarget>, clock = serverTime) {
   const remaining = ref(0)
   const seconds = computed(() => Math.floor(remaining.value / SECOND))
   const isFinished = computed(() => remaining.value <= 0)
