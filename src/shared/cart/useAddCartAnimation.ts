@@ -8,9 +8,9 @@ const clamp = (value: number, min: number, max: number) => Math.min(max, Math.ma
 
 /**
  * The cart control of a page with the tab bar: the product flies into the bar's cart. See `CartFlyBall`. The address of
- * the picture that flies for a product without one may be worked out when it is needed.
+ * the picture that flies for a product without one is asked for when it is needed.
  */
-export function useAddCartAnimation(fallbackImage: string | (() => Promise<string>)) {
+export function useAddCartAnimation(findFallbackImage: () => Promise<string>) {
   const page = getCurrentInstance() ?? undefined
 
   const cartIconBouncing = ref(false)
@@ -73,7 +73,7 @@ export function useAddCartAnimation(fallbackImage: string | (() => Promise<strin
     cancelLanding()
     cartFlyBall.value = {
       visible: true,
-      image: picture || (typeof fallbackImage === 'string' ? fallbackImage : await fallbackImage()),
+      image: picture,
       left: from.x - rpxToPx(36),
       top: from.y - rpxToPx(36),
       endX,
@@ -82,6 +82,8 @@ export function useAddCartAnimation(fallbackImage: string | (() => Promise<strin
       endY,
       duration,
     }
+    // nothing waits for it: the product is in the cart already
+    if (!picture) void findFallbackImage().then((image) => (cartFlyBall.value.image ||= image))
     await nextTick()
     cancelLanding = after(duration + 40, () => {
       cartFlyBall.value = { ...cartFlyBall.value, visible: false }

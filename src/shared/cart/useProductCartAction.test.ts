@@ -1,9 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import type { SystemInfo } from '@/host/system'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import type { ProductSummary } from '@/shared/product/products'
 import { useCartStore } from './cartStore'
 import { putIntoCart } from './putIntoCart'
+import { useAddCartAnimation } from './useAddCartAnimation'
 import { useProductCartAction } from './useProductCartAction'
 
 const card: ProductSummary = { id: '1', spuName: '面粉', mainImages: [], skus: [] }
@@ -152,6 +154,17 @@ it('counts as added although the animation fails', async () => {
   })
   await result.handleCartAction(card, tap)
   expect(texts).toEqual(['已加入5件'])
+})
+
+it('does not wait for the picture that flies into the cart', async () => {
+  const systemInfo = () => ({ windowWidth: 375, windowHeight: 812, safeAreaInsets: { bottom: 0 } }) as SystemInfo
+  onTestFinished(
+    replaceHost({ system: { systemInfo, measure: async () => undefined, touchPoint: () => ({ x: 9, y: 9 }) } }),
+  )
+  const { result } = inPage(() => useAddCartAnimation(() => new Promise(() => {})))
+  void result.handleAddCartClick(card, tap)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([texts, result.cartFlyBall.value.visible]).toEqual([['已加入5件'], true])
 })
 
 it('lets the buyer choose among several kinds, and keeps the choice when the cart refuses', async () => {
