@@ -1,7 +1,16 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useHomePage } from './useHomePage'
+
+const phone = () => ({
+  storage: memoryStorage(),
+  log: { log: () => {} },
+  ui: { toast: () => {} },
+  screen: { onNextTouch: () => () => {} },
+  system: { measureAll: async () => [] },
+  network: { networkType: async () => ({ networkType: 'wifi' }) },
+})
 
 test('the position comes last: who has left the page is not asked for it, and "é‡è¯•" does not wait for it', async () => {
   let isServerUp = false
@@ -9,12 +18,7 @@ test('the position comes last: who has left the page is not asked for it, and "é
   let answer = () => {}
   const products = new Promise<void>((resolve) => (answer = resolve))
   const undo = replaceHost({
-    storage: memoryStorage(),
-    log: { log: () => {} },
-    ui: { toast: () => {} },
-    screen: { onNextTouch: () => () => {} },
-    system: { measureAll: async () => [] },
-    network: { networkType: async () => ({ networkType: 'wifi' }) },
+    ...phone(),
     location: {
       devicePosition: () => {
         isLocating = true
@@ -50,4 +54,18 @@ test('the position comes last: who has left the page is not asked for it, and "é
   await expect
     .poll(() => [home.recommendFeed.value?.fixedItems.length, home.noticeText.value, home.areCategoriesLost.value])
     .toEqual([1, 'Open on Sunday', false])
+})
+
+test('a pull ends, though an advertisement never comes', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const stopPullDown = vi.fn()
+  const http = { request: async () => ({ statusCode: 500, data: {}, header: {} }) }
+  onTestFinished(replaceHost({ ...phone(), http, pages: { stopPullDown } }))
+  setActivePinia(createPinia())
+  const { emit, close } = inPage(() => useHomePage({ refreshParts: () => new Promise(() => {}) }))
+  onTestFinished(close)
+  emit('pullDown')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(stopPullDown).toHaveBeenCalledOnce()
 })

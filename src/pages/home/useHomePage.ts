@@ -1,5 +1,5 @@
 import { nextTick, ref, watch } from 'vue'
-import { oneAtATime } from '@/base/lateAnswers'
+import { helpful, oneAtATime } from '@/base/lateAnswers'
 import { createPageRefreshGate, HOME_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
@@ -73,7 +73,8 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
 
   /** What the buyer asks for does not wait for a phone that still looks for its position. */
   function reload(): Promise<unknown> {
-    const asked = Promise.all([recommend.recommendRefresh(), askForCategories(), refreshParts(), refreshNotice()])
+    const goods = [recommend.recommendRefresh(), askForCategories()]
+    const asked = Promise.all([...goods, helpful(Promise.all([refreshParts(), refreshNotice()]))])
     void loadHomeData()
     return asked
   }
