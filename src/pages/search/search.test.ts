@@ -159,7 +159,7 @@ test('says when a search failed, and searches anew for another address only', as
   expect(asked[2]).toMatchObject({ province: '上海市' })
 })
 
-test('marked keywords leave the history with "完成", and come back when the server refuses', async () => {
+test('marked keywords leave the history with "完成", and come back when the server has kept them', async () => {
   answer = (call) => (call === 'history' ? { historyKeywords: ['黄油', '奶油', '糖'], hotKeywords: [] } : null)
   const { result: page } = inPage(() => useSearchPage())
   await settled()
@@ -175,7 +175,7 @@ test('marked keywords leave the history with "完成", and come back when the se
   await page.deleteAllHistory()
   expect(said).toEqual(['登录提示'])
 
-  answer = () => true
+  answer = (call) => (call === 'history' ? { historyKeywords: ['黄油', '糖'], hotKeywords: [] } : null) // done, but not heard of
   page.markHistoryForDeletion('奶油')
   await page.deletePendingHistory()
   expect([page.historyList.value, page.isHistoryDeleteMode.value]).toEqual([['黄油', '糖'], false])

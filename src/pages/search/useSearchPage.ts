@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
+import { sendChange } from '@/base/request/sendChange'
 import { showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
@@ -60,7 +61,16 @@ export function useSearchPage() {
     isDeletingHistory.value = true
     const hideLoading = loading('删除中...', { mask: true })
     try {
-      await deleteSearchHistory(keywords)
+      await sendChange({
+        of: 'search history',
+        to: `without ${keywords.join()}`,
+        send: () => deleteSearchHistory(keywords),
+        async isDone() {
+          const found = await fetchSearchDiscovery()
+          if (!found) throw new Error('没有搜索记录')
+          return !keywords.some((one) => found.historyKeywords.includes(one))
+        },
+      })
       answers.cancel() // an answer under way still has them
       historyList.value = historyList.value.filter((one) => !keywords.includes(one))
       resetHistoryDeleteMode()

@@ -1,7 +1,7 @@
 import type { CursorPage } from '@/base/lists/paging'
 import type { RegionRecord } from '@/base/place/region'
 import { list, orNull, record, text, type Read } from '@/base/records'
-import { httpClient, optionalLogin, readByAll } from '@/base/request/request'
+import { httpClient, optionalLogin, quiet, readByAll } from '@/base/request/request'
 import { families } from '@/config/families'
 import { productListRequest, withProductImages, type ProductSummary } from './products'
 
@@ -42,5 +42,5 @@ export async function fetchSearchDiscovery(): Promise<SearchDiscovery | null> {
 }
 
 export function deleteSearchHistory(keywords: string[]): Promise<unknown> {
-  return httpClient.post(`${families.product}/search/history/delete`, { keywords })
+  return httpClient.post(`${families.product}/search/history/delete`, { keywords }, quiet)
 }
