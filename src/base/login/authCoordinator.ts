@@ -35,7 +35,7 @@ export function watchLoginPrompt(): () => boolean {
 
 /** Asks the buyer to log in. While the question is open every caller shares it. */
 export const promptLogin = oneAtATime(async ({ reason, redirectUrl }: LoginPrompt): Promise<'confirm' | 'cancel'> => {
-  if (isAtLogin()) return 'cancel'
+  if (openingLogin || isLoginPage(getCurrentPageUrl())) return 'cancel'
   const target = resolveLoginTarget(redirectUrl)
   const expired = reason === 'server-expired' || reason === 'local-expired'
   isPromptOpen = true
@@ -73,23 +73,24 @@ export async function leaveProtectedPage(atLeast = 0): Promise<void> {
 /** A login page that doesn't arrive within this time no longer blocks the next try. */
 const LOGIN_NAVIGATION_LIMIT = 3000
 let loginNavigationPending = false
-
-/** The login page is there or on its way. */
-const isAtLogin = () => loginNavigationPending || isLoginPage(getCurrentPageUrl())
+/** Until it has arrived or failed, however long its file takes: a question would come to lie over it. */
+let openingLogin: Promise<void> | undefined
 
 /** Opens the login page, unless it is there already, or the buyer is just being asked whether he wants it. */
 export function redirectToLogin(redirect?: string): boolean {
-  if (isPromptOpen || isAtLogin()) return false
   const current = getCurrentPageUrl()
+  if (isPromptOpen || loginNavigationPending || isLoginPage(current)) return false
   const url = buildPageUrl(LOGIN_PAGE, { redirect: resolveLoginTarget(redirect) })
   loginNavigationPending = true
   const cancelLimit = after(LOGIN_NAVIGATION_LIMIT, () => {
     loginNavigationPending = false
   })
-  void openLoginPage(url, current !== '' && !isPublicPage(current)).finally(() => {
+  const opening = openLoginPage(url, current !== '' && !isPublicPage(current)).finally(() => {
     cancelLimit()
     loginNavigationPending = false
+    if (openingLogin === opening) openingLogin = undefined
   })
+  openingLogin = opening
   return true
 }
 

@@ -134,13 +134,14 @@ describe('a page that needs a login', () => {
     expect(redirectToLogin()).toBe(false)
   })
 
-  it('asks no more while the login page is on its way, for three seconds at most', async () => {
+  it('asks no more while the login page is on its way, and may open it anew after three seconds', async () => {
     const undoPush = replaceHost({ pages: { push: () => new Promise(() => {}) } })
     choice = { confirm: true, cancel: false }
     await promptLogin({ reason: 'server-expired' })
+    expect(redirectToLogin()).toBe(false)
+    await vi.advanceTimersByTimeAsync(3000)
     expect(await promptLogin({ reason: 'missing' })).toBe('cancel')
     expect(modals).toEqual(['登录已失效'])
-    await vi.advanceTimersByTimeAsync(3000)
     undoPush()
     expect(redirectToLogin()).toBe(true)
     await settle()
