@@ -87,10 +87,15 @@ test('a second tap sends no second login', async () => {
   expect([results, sent.length]).toEqual([[true, false], 2])
 })
 
-test('without the profile the login holds, unless the server has ended it again', async () => {
+test('without the profile the login holds, and waits for none, unless the server has ended it again', async () => {
   answers.context = () => new Error('系统繁忙')
   expect(await useAuth().buyerPhoneLogin('13800138000', '123456')).toBe(true)
   expect(useUserStore().userInfo).toMatchObject({ nickname: '张小禾', phone: '13800138000', userType: 1 })
+
+  answers.context = () => new Promise(() => {})
+  const isLoggedIn = useAuth().buyerPhoneLogin('13800138000', '123456')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([await isLoggedIn, texts]).toEqual([true, []])
 
   answers.context = () => 401
   expect(await useAuth().buyerPhoneLogin('13800138000', '123456')).toBe(false)

@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
 import { analytics } from '@/analytics'
-import { sameBuyer } from '@/base/lateAnswers'
+import { helpful, sameBuyer } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
 import type { AuthUserInfo } from '@/base/login/session'
@@ -11,7 +11,7 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { relaunchPage } from '@/base/navigation/router'
 import { getCurrentPageUrl, LOGIN_PAGE, USER_PAGE } from '@/base/pagePath'
 import { resolveClientPlatform } from '@/base/request/clientPlatform'
-import type { RequestOptions } from '@/base/request/request'
+import { quiet, type RequestOptions } from '@/base/request/request'
 import { isMobilePhone, isSmsCode } from '@/base/validation'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
@@ -126,7 +126,7 @@ export function useAuth() {
     const promoterUserId = readPromoterUserId() ?? undefined
     completeLogin(await loginBySmsCode({ phone, verifyCode, clientType, promoterUserId }))
     try {
-      await refreshBuyerContext()
+      await helpful(refreshBuyerContext(quiet))
     } catch (failure) {
       log('error', '[useAuth] 登录后刷新买家上下文失败:', failure)
       if (isHandledAuthError(failure)) throw failure // the login has ended again
