@@ -10,11 +10,15 @@ import { claimCoupon, fetchUserCouponPage, type CouponClaimResult, type CouponRe
 import { couponKey } from './couponSummary'
 import { isCouponClaimConfirmed } from './couponView'
 
-/** Among the buyer's coupons all copies of a claim must be, beside those that were there before. */
+/**
+ * Among the buyer's coupons all copies of a claim must be, beside those that were there before: some of these may be used
+ * or have run out.
+ */
 async function findClaimed(coupon: CouponRecord, count: number): Promise<CouponClaimResult | undefined> {
   const couponId = couponKey(coupon)
-  const list = await everyRecord((page) => fetchUserCouponPage({ ...page, status: 0 }))
-  const held = list.filter((one) => one.couponId === couponId).length
+  const ofStatus = (status: number) => everyRecord((page) => fetchUserCouponPage({ ...page, status }))
+  const lists = await Promise.all([0, 1, 2].map(ofStatus))
+  const held = lists.flat().filter((one) => one.couponId === couponId).length
   const isClaimed = held >= count + coupon.claimedCount
   return isClaimed ? { couponId, claimedCount: count } : undefined
 }

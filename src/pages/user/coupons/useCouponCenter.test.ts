@@ -58,9 +58,13 @@ test('a coupon whose claim is not confirmed goes until the list has been read ag
 
 test('when the answer to a claim is lost, the coupons that the buyer holds tell', async () => {
   const { claim, claimedIds } = await openCenter()
+  const coupon = readCoupon({ id: '5', claimableCount: 3, claimedCount: 1 })
   let held = 0
   backend.answers.claim = lost
-  backend.answers.findByPage = () => ({ list: Array(held).fill({ id: '1', couponId: '5' }), total: held })
+  backend.answers.findByPage = ({ data }) => {
+    const count = [held, 1, 0][(data as { status: number }).status] ?? 0 // the earlier one is used
+    return { list: Array(count).fill({ id: '1', couponId: '5' }), total: count }
+  }
   await claim(coupon)
   expect(claimedIds.has('5')).toBe(false)
   held = 3 // it arrived late, and there are no more
