@@ -2,6 +2,9 @@ import { computed } from 'vue'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { USER_PAGE } from '@/base/pagePath'
 import { log } from '@/host/log'
 import {
   getBuyerProfileContext,
@@ -55,6 +58,12 @@ export function useUserCenter() {
     if (profileContext.value) profileContext.value = { ...profileContext.value, ...saved }
   }
 
+  /** For the page that has changed it: the buyer may have gone back before the answer, to one that shows the profile. */
+  function renewProfile({ isOnTop }: OwnPage): void {
+    invalidatePageRefresh(USER_PAGE)
+    if (!isOnTop()) void fetchProfile({ isChanged: true }).catch(() => {})
+  }
+
   return {
     authUser,
     isLoggedIn,
@@ -64,5 +73,6 @@ export function useUserCenter() {
     couponCount: computed(() => profileHome.value?.couponCount ?? 0),
     fetchProfile,
     showSaved,
+    renewProfile,
   }
 }

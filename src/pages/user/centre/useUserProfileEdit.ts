@@ -4,10 +4,8 @@ import { helpful, oneAtATime, sameBuyer } from '@/base/lateAnswers'
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { uploadApi } from '@/base/media/upload'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { USER_PAGE } from '@/base/pagePath'
 import { chooseImageWithPermission } from '@/base/media/choosePictures'
 import { isCancelledOrGuarded } from '@/base/permission'
 import { awaited, quiet, UnansweredError } from '@/base/request/request'
@@ -66,8 +64,8 @@ function birthdayToShow(birthday: string): string {
 /** What the buyer tells about themselves. */
 export function useUserProfileEdit() {
   const { user, refreshBuyerContext } = useAuth()
-  const { fetchProfile, showSaved } = useUserCenter()
-  const { later, isOnTop } = useOwnPage()
+  const { showSaved, renewProfile } = useUserCenter()
+  const page = useOwnPage()
   const { form, takeAnswer, isChanged, resumeDraft } = useDraft(editable(user.value ?? {}))
   const phone = ref(user.value?.phone)
   const avatarLoadFailed = ref(false)
@@ -160,8 +158,7 @@ export function useUserProfileEdit() {
       return wanted
     })
     if (isSameBuyer()) showSaved({ nickname: saved.nickname, avatar: saved.avatar })
-    invalidatePageRefresh(USER_PAGE)
-    if (!isOnTop()) void fetchProfile({ isChanged: true }).catch(() => {}) // the buyer is back on a page that shows it
+    renewProfile(page)
     await helpful(refreshBuyerContext(quiet)).catch((failure: unknown) =>
       log('warn', '[useUserProfileEdit] 保存后刷新资料失败:', failure),
     )
@@ -175,7 +172,7 @@ export function useUserProfileEdit() {
       isLocked.value = await save()
       if (!isLocked.value) return
       toast({ title: '保存成功', icon: 'success' })
-      later(LEAVE_AFTER, () => void goBack())
+      page.later(LEAVE_AFTER, () => void goBack())
     } catch (failure) {
       log('error', '[useUserProfileEdit] 保存失败:', failure)
       isLocked.value = false
