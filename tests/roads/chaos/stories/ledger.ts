@@ -213,8 +213,8 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
     return void (await takeBook(page, name))
   }
   if (page.url().includes('assistant/record')) {
-    // a bill that was deleted meanwhile never comes
-    if (buttons.includes('重试')) return chance(0.1) ? giveUp(keeping, partner) : void (await tapOn(page, '重试', 1))
+    if (buttons.includes('返回账本')) return void (await tapOn(page, '返回账本', 1)) // it was deleted meanwhile
+    if (buttons.includes('重试')) return void (await tapOn(page, '重试', 1))
     const title = buttons.find((text) => text.startsWith('当前记入'))
     if (title && chance(0.06)) return void (await tapOn(page, title, 1))
     if (!buttons.includes('完成') || chance(0.1)) {
