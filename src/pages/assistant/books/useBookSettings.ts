@@ -136,6 +136,7 @@ export function useBookSettings() {
         .catch((failure: unknown) => log('error', '[assistant] 账本列表加载失败:', failure))
     } catch (failure) {
       isEnding.value = false
+      ledger.judge(failure) // it may have ended before
       const [what, title] = ending.failure
       log('error', `[assistant] ${what}失败:`, failure)
       showReason(failure, title)

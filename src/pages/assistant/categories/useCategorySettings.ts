@@ -55,6 +55,7 @@ export function useCategorySettings() {
     } catch (failure) {
       if (!isNewest()) return
       loadFailure.value = failure
+      ledger.judge(failure)
       log('error', '[assistant] 分类设置加载失败:', failure)
       if (status.value === 'ready') showReason(failure, '分类加载失败，请重试') // else the page says it
     }

@@ -3,7 +3,7 @@ import { clearSession } from '@/base/login/clearSession'
 import { useUserStore } from '@/shared/account/userStore'
 import type { LedgerBill, LedgerBillSaveRequest } from './ledgerRecords'
 import { personal, settle, team, useLedgerBackend } from './testing'
-import { getLedger, resetLedger } from './useLedger'
+import { getLedger, resetLedger, type Ledger } from './useLedger'
 
 const { backend, hold, count } = useLedgerBackend()
 
@@ -296,19 +296,20 @@ test('a deleted bill is taken off sums once, when newer ones lack it already', a
   expect([ledger.summary.value?.expenseAmount, ledger.bills.value]).toEqual([3, []])
 })
 
-test.each(['loadGroupedBills', 'loadCategories'] as const)(
-  'whoever is refused in a team by %s looks whether it still is his',
-  async (load) => {
-    const ledger = await openLedger()
-    await ledger.selectBook(team)
-    backend.books = [personal]
-    const answer = ({ bookId }: Record<string, string>) =>
-      bookId === '2' ? new Error('账本不存在') : { list: [day('2026-03-05', ['a'])] }
-    backend.answers['bill/findGroupedByPage'] = backend.answers['category/list'] = answer
-    await (load === 'loadCategories' ? ledger.loadCategories(1) : ledger.loadGroupedBills()).catch(() => {})
-    await settle()
-    expect([ledger.currentBook.value, ledger.summary.value?.profitAmount, ledger.groupedBills.value.length]).toEqual([
-      ...[personal, 103, 1],
-    ])
-  },
-)
+test.each([
+  ['bills', 'bill/findGroupedByPage', (ledger: Ledger) => ledger.loadGroupedBills()],
+  ['categories', 'category/list', (ledger: Ledger) => ledger.loadCategories(1)],
+  ['members', 'book-member/members', (ledger: Ledger) => ledger.loadTeamContext()],
+])("whoever is refused a team's %s looks whether it still is his", async (_, path, load) => {
+  const ledger = await openLedger()
+  await ledger.selectBook(team)
+  backend.books = [personal]
+  const list = [day('2026-03-05', ['a'])]
+  backend.answers['bill/findGroupedByPage'] = { list }
+  backend.answers[path] = ({ bookId }: Record<string, string>) => (bookId === '2' ? new Error('账本不存在') : { list })
+  await load(ledger).catch(() => {})
+  await settle()
+  expect([ledger.currentBook.value, ledger.summary.value?.profitAmount, ledger.groupedBills.value.length]).toEqual([
+    ...[personal, 103, 1],
+  ])
+})

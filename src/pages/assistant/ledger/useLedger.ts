@@ -22,11 +22,11 @@ export const LEDGER_HOME = '/pages/assistant/index'
 export function useLedger() {
   const session = createLedgerSession()
   const books = useLedgerBooks(session)
-  const team = useLedgerTeam(session, books)
   /** Whoever is put out of a team is refused: the team's book must go, with all that is left of it on show. */
   function judge(failure: unknown): void {
     if (failure instanceof RefusedError && isTeamBook(books.currentBook.value)) void lookForBook()
   }
+  const team = useLedgerTeam(session, books, { judge })
   const month = useLedgerMonth(session, books, { judge })
   const entries = useLedgerEntries(session, books, { judge })
   const { takeGuard } = session
@@ -90,6 +90,7 @@ export function useLedger() {
     ...team,
     ...month,
     ...entries,
+    judge,
     isHomeComplete,
     changes,
     tellHome,

@@ -11,7 +11,11 @@ import { ownUserId, type LedgerSession } from './session'
 import type { LedgerBooks } from './useLedgerBooks'
 
 /** Who shares the current book, and what the buyer may do there. */
-export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookId }: LedgerBooks) {
+export function useLedgerTeam(
+  { takeGuard }: LedgerSession,
+  { currentBook, bookId }: LedgerBooks,
+  { judge }: { judge: (failure: unknown) => void },
+) {
   const members = heldFor<LedgerMember[]>(() => bookId.value, [])
   const grants = heldFor<LedgerPermission[]>(() => bookId.value, [])
   const options = heldFor<LedgerPermission[]>(() => bookId.value, [])
@@ -74,6 +78,7 @@ export function useLedgerTeam({ takeGuard }: LedgerSession, { currentBook, bookI
       } catch (failure) {
         if (!isCurrent()) return undefined
         hasTeamContextFailed.value = true
+        judge(failure)
         log('warn', `[assistant] ${warning}:`, failure)
         return []
       }
