@@ -98,6 +98,19 @@ test('a mail whose answer was lost is not called failed', async () => {
   expect(texts).toEqual(['没有收到结果，请检查网络后查看'])
 })
 
+test('a title that another phone has deleted goes from the list when it is refused', async () => {
+  const undoModal = replaceHost({ ui: { modal: async () => ({ confirm: true, cancel: false }) } })
+  titles = [{ invoiceId: '9', ...bakery }]
+  const saved = inPage(useInvoiceTitles).result
+  await wait()
+  const [title] = saved.titles.value
+  titles = []
+  answers.delete = () => new Refusal('发票抬头不存在')
+  if (title) await saved.handleDelete(title)
+  expect([texts, saved.titles.value]).toEqual([['发票抬头不存在'], []])
+  undoModal()
+})
+
 test('a saved title brings its kind, and only what that kind has is sent', async () => {
   let sent = {}
   answers.apply = (body) => {

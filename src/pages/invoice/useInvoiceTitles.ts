@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { sendChange } from '@/base/request/sendChange'
+import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow, openerChannel } from '@/host/pages'
@@ -22,7 +22,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
   const selectMode = ref(false)
 
   const loads = newestWins()
-  async function fetchTitles(): Promise<void> {
+  async function fetchTitles({ isFailureTold = false } = {}): Promise<void> {
     const isNewest = loads.start()
     loading.value = true
     try {
@@ -34,7 +34,8 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
       log('error', '[InvoiceTitles] 获取发票抬头失败:', failure)
       if (!isNewest()) return
       loadFailure.value = failure
-      if (titles.value.length) showFailure(failure, errorMessageOf(failure, '获取发票抬头失败')) // else the page itself tells
+      const isTold = isFailureTold || !titles.value.length // by the page itself
+      if (!isTold) showFailure(failure, errorMessageOf(failure, '获取发票抬头失败'))
       hasLoaded.value = titles.value.length > 0 // an empty list may have got its first title since
     } finally {
       if (isNewest()) loading.value = false
@@ -79,6 +80,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     } catch (failure) {
       log('error', '[InvoiceTitles] 删除发票抬头失败:', failure)
       showFailure(failure, errorMessageOf(failure, '删除失败'))
+      if (mayHaveMoved(failure)) await fetchTitles({ isFailureTold: true })
     } finally {
       deletingId.value = ''
     }
@@ -93,7 +95,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     showEmpty: computed(() => hasLoaded.value && !loading.value && !titles.value.length),
     selectMode,
     deletingId,
-    fetchTitles,
+    fetchTitles: () => fetchTitles(),
     handleTitleClick,
     handleEdit,
     handleAdd: () => openPage(EDIT_PAGE),
