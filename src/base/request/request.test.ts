@@ -111,6 +111,7 @@ describe('what the caller and the buyer get', () => {
     [reply(200, { code: 500, msg: '库存不足' }), '库存不足'],
     [reply(200, { code: 500 }), '请求失败'],
     [reply(502, '<html>'), '网络异常(502)'],
+    [reply(200, '<!doctype html><title>系统维护中</title>'), '网络连接失败，请检查网络'],
     [reply(400, { message: '参数错误' }), '参数错误'],
     [reply(401), '网络异常(401)'], // a visitor's request, so nothing about a login
   ])('%j fails with %s', async (given, text) => {

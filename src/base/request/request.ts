@@ -182,6 +182,9 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
   return handleResponse(answer.statusCode, answer.data, needToast, context)
 }
 
+/** From something on the way, such as a gateway under maintenance, and with any status. */
+const isWebPage = (body: unknown) => typeof body === 'string' && /^\s*</.test(body)
+
 const codeOf = (body: unknown) => (isRecord(body) && 'code' in body ? String(body.code) : undefined)
 
 const isLoginGone = (status: number, body: unknown) => status === 401 || codeOf(body) === LOGIN_GONE_CODE
@@ -200,6 +203,7 @@ function handleResponse(status: number, body: unknown, needToast: boolean, conte
     const text = envelopeMessage(body)
     fail(text || `网络异常(${status})`, needToast, status >= 500 ? ServerFaultError : text ? RefusedError : Error)
   }
+  if (isWebPage(body)) fail(NETWORK_FAILURE, needToast, UnansweredError)
   if (code === undefined) return body
   if (!SUCCESS_CODES.includes(code)) {
     const text = envelopeMessage(body)
