@@ -69,6 +69,21 @@ test('a bill is changed with what it has by then, and only in its own book', asy
   }
 })
 
+test('a bill that was deleted while it was being changed is gone for good', async () => {
+  backend.answers['bill/getById'] = {
+    id: '6',
+    bookId: '1',
+    type: 2,
+    amount: 88,
+    categoryId: '11',
+    billDate: '2026-02-01',
+  }
+  const { saveLedgerBill, uneditableReason, entryPanelVisible } = await openRecord({ billId: '6' })
+  backend.answers['bill/getById'] = new Error('账单不存在')
+  await saveLedgerBill()
+  expect([uneditableReason.value, entryPanelVisible.value, sentBill()]).toEqual(['账单不存在', false, undefined])
+})
+
 test('a category that another phone has deleted is offered no more once the server has refused it', async () => {
   const { selectRecordCategory, type, saveLedgerBill, form, tiles } = await openRecord()
   const refusal = new Error('记账分类不存在')

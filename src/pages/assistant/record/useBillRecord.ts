@@ -106,12 +106,16 @@ export function useBillRecord() {
   /** To the ledger, whether or not it lies below. */
   const leave = () => void back({ count: 1 }).catch(() => relaunchPage(LEDGER_HOME))
 
-  async function loadBill(id: string): Promise<LedgerBill> {
+  async function fetchBill(id: string): Promise<LedgerBill> {
     const bill = await ledger.getBill(id).catch((problem: unknown) => {
       if (saysNotThere(problem)) return null
       throw problem
     })
     if (!bill) throw new UneditableError('账单不存在')
+    return bill
+  }
+  async function loadBill(id: string): Promise<LedgerBill> {
+    const bill = await fetchBill(id)
     if (bill.bookId !== currentBook.value?.id) throw new UneditableError('账单不属于当前账本')
     if (bill.isOrderBill) throw new UneditableError('平台订单账单不支持修改')
     return bill
@@ -241,12 +245,6 @@ export function useBillRecord() {
     }
   }
 
-  /** Another phone may have corrected the bill meanwhile: only what he has changed here takes the place of that. */
-  async function renewBill(id: string): Promise<void> {
-    const bill = await ledger.getBill(id)
-    if (bill) takeBill(bill)
-  }
-
   async function saveLedgerBill(): Promise<void> {
     if (submitting.value || ledger.saving.value || !initialized.value) return
     const entered = readBill()
@@ -254,7 +252,8 @@ export function useBillRecord() {
     submitting.value = true
     try {
       const id = editingBillId.value || undefined
-      if (id) await renewBill(id)
+      // another phone may have corrected it: only what he has changed here takes the place of that
+      if (id) takeBill(await fetchBill(id))
       const bill = readBill()
       if (typeof bill === 'string') throw new Error(bill)
       if (!(await ledger.saveBill({ ...bill, id }, newBill.make))) {
@@ -265,12 +264,17 @@ export function useBillRecord() {
       toast({ title: id ? '修改成功' : '保存成功', icon: 'success' })
       endDraft()
       ownPage.closeAfter(350)
-    } catch (failure) {
+    } catch (problem) {
       submitting.value = false
       ledger.tellHome() // without an answer it may stand there all the same
-      log('error', '[assistant] 保存账单失败:', failure)
-      showReason(failure, '保存失败，请重试')
-      if (failure instanceof RefusedError) loadCategories().catch(logCategories) // the chosen one may be gone
+      log('error', '[assistant] 保存账单失败:', problem)
+      if (problem instanceof UneditableError) {
+        initialized.value = false
+        failure.value = problem
+        return
+      }
+      showReason(problem, '保存失败，请重试')
+      if (problem instanceof RefusedError) loadCategories().catch(logCategories) // the chosen one may be gone
     }
   }
 
