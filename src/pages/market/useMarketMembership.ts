@@ -63,6 +63,8 @@ export function useMarketMembership() {
   return {
     freeCount: freePosts,
     isMember,
+    /** Without an answer nobody knows that he is none. */
+    isKnown: computed(() => isMember.value || (known.value !== null && error.value === undefined)),
     loading,
     error,
     updatingVip,
