@@ -165,7 +165,7 @@ test('a product that comes without kinds says that there is none to buy', async 
   expect([result.product.value?.skus, texts]).toEqual([[], ['请选择库存满足起批量的规格']])
 })
 
-test('a double tap adds once, what can be bought, and the refusal is told', async () => {
+test('a double tap adds once, what can be bought, and a refusal is told and shows what there is now', async () => {
   detail = { ...detail, minOrderQty: 5, minOrderIncr: 2 }
   const { result } = await open()
   result.start('cart')
@@ -175,9 +175,10 @@ test('a double tap adds once, what can be bought, and the refusal is told', asyn
   expect([result.isChoosing.value, texts]).toEqual([false, ['已加入购物车']])
 
   answers['cart/add'] = new Error('库存不足')
+  detail = { ...detail, skus: [sku('10', 3)] }
   await result.confirm({ skuId: '10', quantity: 5 })
   await settled()
-  expect([result.isSubmitting.value, texts[1]]).toEqual([false, '库存不足'])
+  expect([result.isSubmitting.value, texts[1], result.facts.value?.stock]).toEqual([false, '库存不足', '库存3'])
 })
 
 test("shows the new buyer's cart, whenever the earlier one's arrives", async () => {

@@ -17,7 +17,7 @@ import { usePurchase } from './usePurchase'
 export function useDetail() {
   const detail = useProductDetail()
   const { product, selectedSku } = detail
-  const purchase = usePurchase(product, detail.selectedSkuId)
+  const purchase = usePurchase(product, detail.selectedSkuId, detail.refresh)
   const favorites = useFavorite()
 
   const sheet = ref<'coupons' | 'info'>()

@@ -23,8 +23,12 @@ import { maxPurchasableQuantity, normalizeQuantity } from '@/shared/product/quan
 
 type Purpose = 'cart' | 'buy'
 
-/** From the choice of a kind and quantity into the cart, or straight to the order. */
-export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSkuId: Ref<string>) {
+/** From the choice of a kind and quantity into the cart, or straight to the order. `refresh` loads the product anew. */
+export function usePurchase(
+  product: Ref<ProductDetail | undefined>,
+  selectedSkuId: Ref<string>,
+  refresh: () => Promise<unknown>,
+) {
   const user = useUserStore()
   const cart = useCartStore()
   const { prepareRepurchaseAndNavigate } = useRepurchaseCheckout()
@@ -78,13 +82,16 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
     selectedSkuId.value = chosen.skuId
     quantity.value = normalizeQuantity(chosen.quantity, rule.value, getSkuStock(sku)).quantity
     isSubmitting.value = true
-    if (purpose.value === 'cart') await addChosen(of, sku)
-    else await prepareRepurchaseAndNavigate([{ skuId: chosen.skuId, quantity: quantity.value }], createCheckoutId())
+    const line = { skuId: chosen.skuId, quantity: quantity.value }
+    const isDone = await (purpose.value === 'cart'
+      ? addChosen(of, sku)
+      : prepareRepurchaseAndNavigate([line], createCheckoutId()))
+    if (!isDone) void refresh() // it may be off sale by now, or sold out
     isChoosing.value = false
     isSubmitting.value = false
   }
 
-  async function addChosen(of: ProductDetail, sku: ProductSku) {
+  async function addChosen(of: ProductDetail, sku: ProductSku): Promise<boolean> {
     const line = { skuId: getSkuId(sku), quantity: quantity.value }
     try {
       const result = await putIntoCart(line)
@@ -99,8 +106,10 @@ export function usePurchase(product: Ref<ProductDetail | undefined>, selectedSku
         price: getSkuPrice(sku),
       })
       toast({ title: '已加入购物车' })
+      return true
     } catch (failure) {
       showError(failure, '加入购物车失败')
+      return false
     }
   }
 
