@@ -1,5 +1,5 @@
 import { formatDateTime, parseDate } from '@/base/format'
-import { now as currentTime } from '@/host/clock'
+import { serverTime } from '@/base/request/serverTime'
 import type { CouponClaimResult, CouponRecord } from './coupons'
 import { couponKey, couponValueOf, formatCouponAmount } from './couponSummary'
 
@@ -44,7 +44,7 @@ export function couponDatePart(text: string): string {
 export const couponMinuteText = (text: string): string => normalizeCouponDateTime(text).slice(0, 16)
 
 /** `now` is in ms. */
-export function isCouponNotStarted(coupon: CouponRecord, now = currentTime()): boolean {
+export function isCouponNotStarted(coupon: CouponRecord, now = serverTime()): boolean {
   const start = normalizeCouponDateTime(coupon.validStart)
   return start !== '' && now < parseDate(start).getTime()
 }
@@ -68,7 +68,7 @@ export function couponPeriodText(coupon: CouponRecord): string {
   return start ? `${start}至${end}有效` : `有效期至${end}`
 }
 
-export function formatCouponValidity(coupon: CouponRecord, now = currentTime()): string {
+export function formatCouponValidity(coupon: CouponRecord, now = serverTime()): string {
   const { validityType, validDays, validityDesc } = coupon
   if (validityType === 1) {
     if (isCouponNotStarted(coupon, now)) return couponStartText(coupon)

@@ -3,8 +3,8 @@ import { parseDate } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
+import { serverTime } from '@/base/request/serverTime'
 import { useCountdown } from '@/base/useCountdown'
-import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { useProductLocation } from '@/shared/address/useProductLocation'
@@ -52,7 +52,7 @@ export function useCouponProducts() {
   const unavailableText = computed(() => {
     if (route.value.mode === 'invalid') return '优惠券参数错误'
     if (!coupon.value) return ''
-    const isOver = endTime.value > 0 && isFinished.value && endTime.value <= now()
+    const isOver = endTime.value > 0 && isFinished.value && endTime.value <= serverTime()
     return coupon.value.status !== 0 || isOver ? '该优惠券已不可使用' : ''
   })
 

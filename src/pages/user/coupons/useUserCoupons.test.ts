@@ -8,7 +8,9 @@ const coupons = [
   { id: '2', couponId: '' },
   { id: '' },
 ]
+/** the server's time; the phone's clock is a month behind */
 let now: number
+const BEHIND = 30 * 86_400_000
 let asked: unknown[]
 let said: string[]
 let opened: string[]
@@ -21,7 +23,7 @@ beforeEach(() => {
   opened = []
   undo = replaceHost({
     storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1 } }),
-    clock: { now: () => now },
+    clock: { now: () => now - BEHIND },
     network: { networkType: async () => ({ networkType: 'wifi' }) },
     pages: {
       push: async ({ url }) => {
@@ -33,7 +35,11 @@ beforeEach(() => {
     http: {
       request: async ({ data }) => {
         asked.push((data as { status: number }).status)
-        return { statusCode: 200, data: { code: '0', data: { list: coupons, total: 3 } }, header: {} }
+        return {
+          statusCode: 200,
+          data: { code: '0', data: { list: coupons, total: 3 } },
+          header: { date: new Date(now).toUTCString() },
+        }
       },
     },
   })

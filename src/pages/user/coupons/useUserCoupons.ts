@@ -2,7 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
-import { now as currentTime } from '@/host/clock'
+import { serverTime } from '@/base/request/serverTime'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { fetchUserCouponPage, type CouponRecord } from '@/shared/coupon/coupons'
@@ -56,7 +56,7 @@ export function useUserCoupons() {
 
   async function reload(load = refresh): Promise<void> {
     await load()
-    now.value = currentTime()
+    now.value = serverTime()
   }
   onPageShow(() => void reload(renew))
 
