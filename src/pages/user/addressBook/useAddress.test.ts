@@ -30,6 +30,8 @@ function answer({ url, data }: HttpRequest): unknown {
   const { addressId } = (data ?? {}) as { addressId?: string }
   if (url.endsWith('/list')) return server.list
   if (url.endsWith('/default')) return server.default
+  const isThere = server.list.some((one) => one.addressId === addressId)
+  if (url.endsWith('/delete') && !isThere) return new Error('地址不存在')
   if (url.endsWith('/delete')) server.list = server.list.filter((one) => one.addressId !== addressId)
   if (url.endsWith('/setDefault')) server.default = server.list.find((one) => one.addressId === addressId) ?? null
   return null
@@ -50,7 +52,8 @@ beforeEach(() => {
       request: async (o) => {
         const data = answer(o)
         await held[o.url.replace(/.*\//, '')]
-        return { statusCode: 200, data: { code: '0', data }, header: {} }
+        const refusal = data instanceof Error && { code: '500', message: data.message }
+        return { statusCode: 200, data: refusal || { code: '0', data }, header: {} }
       },
     },
     pages: { back: async () => void backs++ },
@@ -88,6 +91,14 @@ test('a reload keeps the order of the cards and puts new ones last', async () =>
   page.emit('show')
   await vi.runAllTimersAsync()
   expect(ids()).toEqual(['1', '2', '3'])
+})
+
+test('an address that another phone has deleted goes from the list when it is refused', async () => {
+  const { ids, handleDelete } = await openBook()
+  server.list = [home]
+  await handleDelete(shop)
+  await vi.runAllTimersAsync()
+  expect([texts, ids()]).toEqual([['地址不存在'], ['1']])
 })
 
 test('an older load brings back neither a deleted address nor the former default', async () => {

@@ -3,6 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { copyText } from '@/base/copyText'
 import { formatFullAddress } from '@/base/format'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
+import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, openPage } from '@/base/navigation/router'
 import { quiet, UnansweredError, type RequestOptions } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
@@ -117,9 +118,9 @@ export function useAddress() {
   function fail(title: string, logText: string, failure: unknown) {
     log('error', `[Address] ${logText}失败:`, failure)
     showError(failure, title)
-    if (!(failure instanceof UnansweredError)) return
-    isDefaultSure = false
-    void loadAddressBook(quiet)
+    if (isHandledAuthError(failure)) return
+    if (failure instanceof UnansweredError) isDefaultSure = false
+    void loadAddressBook(quiet) // another phone may have deleted it
   }
 
   let leaving = false
