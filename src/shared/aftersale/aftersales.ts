@@ -1,6 +1,6 @@
 import { readCountedPage, type PageQuery, type PageResult } from '@/base/lists/paging'
 import { list, number, numberOr, record, required, text, trimmedText, type Read, type Reader } from '@/base/records'
-import { httpClient, quiet } from '@/base/request/request'
+import { awaited, httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
 
@@ -130,7 +130,7 @@ export const aftersaleApi = {
     items: AftersaleItemQuantity[]
   }): Promise<{ refundAmount?: number }> {
     return record({ refundAmount: number })(
-      await httpClient.post(`${families.aftersales}/calculateRefundAmount`, body, quiet),
+      await httpClient.post(`${families.aftersales}/calculateRefundAmount`, body, awaited),
     )
   },
   applyRefund: async (body: AftersaleApplyRequest): Promise<AftersaleApplyResult> =>

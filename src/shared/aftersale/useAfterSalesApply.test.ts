@@ -17,7 +17,8 @@ let cases: { id: string; reason?: string; status?: number; items: { orderItemId:
 let fates: ('lost' | 'dropped')[]
 let answers: Record<string, unknown>
 let said: string[]
-let sent: string[]
+/** ms until the app gave up a call that has no answer */
+let waits: (number | undefined)[]
 let undo = () => {}
 
 function serve(call: string, body: Record<string, unknown>): unknown {
@@ -36,7 +37,7 @@ const logIn = () => {
   return memoryStorage({ token: 'mine', user_info: { userId: '7' } })
 }
 beforeEach(() => {
-  ;[cases, fates, said, sent] = [[], [], [], []]
+  ;[cases, fates, said, waits] = [[], [], [], []]
   answers = { trial: { refundAmount: 12.346 } }
   undo = replaceHost({
     storage: logIn(),
@@ -50,9 +51,12 @@ beforeEach(() => {
       },
     },
     http: {
-      async request({ url, data }) {
+      async request({ url, data, timeout }) {
         const call = url.replace(/.*\//, '')
-        sent.push(call)
+        if (answers[call] === 'none') {
+          waits.push(timeout)
+          throw new Error('timeout')
+        }
         const isAnswerLost = call === 'applyRefund' || call === 'page' ? fates.shift() : undefined
         if (isAnswerLost === 'dropped') throw new Error('offline')
         const answer = serve(call, data as Record<string, unknown>)
@@ -101,6 +105,13 @@ it('asks for the way that the goods allow, and shows a price only for what is as
   apply.goBack()
   apply.decreaseSelectedItemQuantity(item('a'))
   expect([apply.refundAmount.value, apply.getSelectedItemQuantity(item('a'))]).toEqual([0, 2])
+})
+
+it('lets the buyer go after 15 seconds without an amount', async () => {
+  const { apply } = open(orderOf([item('a')]))
+  answers.calculateRefundAmount = 'none'
+  await fill(apply)
+  expect([apply.step.value, apply.isBusy.value, waits]).toEqual([2, false, [15_000]])
 })
 
 /** Up to the button, with one piece of the goods named. */
