@@ -3,6 +3,7 @@ import { computed } from 'vue'
 import { sameBuyer } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { sleep } from '@/base/values'
+import { showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { DANGER, modal, toast } from '@/host/ui'
 import { deleteCartItems, type CartItem } from '@/shared/cart/cart'
@@ -13,7 +14,11 @@ import { useCartChanges } from './cartChanges'
 /** How long a line takes to leave the screen, in ms; its animation takes as long. */
 const EXIT = 180
 
-export function useCartDeletion(o: { reload: () => Promise<void>; onStart: () => void; onEmpty: () => void }) {
+export function useCartDeletion(o: {
+  lookAfter: (failure: unknown) => Promise<unknown>
+  onStart: () => void
+  onEmpty: () => void
+}) {
   const cart = useCartStore()
   const changes = useCartChanges()
   const { deletingItemIds } = storeToRefs(changes)
@@ -39,12 +44,12 @@ export function useCartDeletion(o: { reload: () => Promise<void>; onStart: () =>
     } catch (failure) {
       log('error', `[Cart] ${failureText}:`, failure)
       const isLoginGone = isHandledAuthError(failure)
-      if (!isLoginGone) await o.reload()
+      const told = isLoginGone ? failure : await o.lookAfter(failure)
       cart.undoChange(request)
       if (isLoginGone || !request.isSameBuyer()) return false
       const isKept = cartItemsOf(cart.cartGroups).some(({ id }) => ids.includes(id))
       if (isKept) {
-        toast({ title: '删除失败，已恢复' })
+        showFailure(told, '删除失败，已恢复')
         return false
       }
     }

@@ -256,6 +256,16 @@ it('shows what the server did although its answer was lost', async () => {
   expect([seen(), said]).toEqual([['1×4✓', '3×3✓', '4×3✓'], ['已删除']])
 })
 
+it('calls no change failed that may have been made, as long as nobody can look', async () => {
+  const { cart, find } = await openCart()
+  server.fault = 'drop'
+  cart.handleQuantityChange(find('1'), 1)
+  cart.handleSwipeDelete(find('2'))
+  await pass(1000)
+  const unknown = '没有收到结果，请检查网络后查看'
+  expect(said).toEqual([unknown, unknown])
+})
+
 it('shows what another page added to a line whose change was still unanswered', async () => {
   const { emit, cart, find, seen } = await openCart()
   server.delay = () => 1000

@@ -26,6 +26,7 @@ interface Line {
 /** Quantities, by steps or typed: on screen at once, then at the server, one change of a line at a time. */
 export function useCartQuantities(o: {
   reload: () => Promise<void>
+  lookAfter: (failure: unknown) => Promise<unknown>
   isDeleting: (id: string) => boolean
   confirmRemove: (item: CartItem) => void
 }) {
@@ -54,12 +55,12 @@ export function useCartQuantities(o: {
       return true
     } catch (failure) {
       log('error', '[Cart] 更新数量失败:', failure)
-      if (!isHandledAuthError(failure)) await o.reload()
+      const told = isHandledAuthError(failure) ? failure : await o.lookAfter(failure)
       cart.undoChange(request)
       const held = cartItemsOf(cart.cartGroups).find((item) => item.id === id)
       if (!held) return true // deleted meanwhile, or the cart of an earlier login
       if (held.quantity === quantity) return true // only the answer was lost
-      showError(failure, '数量更新失败')
+      showError(told, '数量更新失败')
       return false
     } finally {
       updatingItemIds.value = updatingItemIds.value.filter((other) => other !== id)
