@@ -59,7 +59,7 @@ export async function openRoad(o: { buyer?: 'demo' | 'new' | (string & {}); star
   // phones report one return twice, so the app takes a second one within a second for the same: no buyer is that fast
   let shownAt = 0
   page.on('console', (message) => {
-    if (message.text() === 'App Show') shownAt = Date.now()
+    if (message.text().endsWith('App Show')) shownAt = Date.now()
   })
   const tapOutside = async (text: string) => {
     const button = page.frameLocator('iframe[title="其他应用"]').getByText(text)
