@@ -1,4 +1,6 @@
+import { helpful } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
+import { quiet } from '@/base/request/request'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
@@ -11,8 +13,8 @@ async function findCaseId(
   order?: BuyerOrder,
 ): Promise<string | undefined> {
   if (isSeen) return aftersaleId
-  const { aftersales } = order ?? (await orderApi.getBuyerOrderDetail(ids))
-  return aftersales.find((one) => one.aftersaleNo && one.aftersaleNo === aftersaleNo)?.id
+  const holder = order ?? (await helpful(orderApi.getBuyerOrderDetail(ids, quiet)))
+  return holder?.aftersales.find((one) => one.aftersaleNo && one.aftersaleNo === aftersaleNo)?.id
 }
 
 /** Opens the case that the buyer has just applied for. */

@@ -215,6 +215,22 @@ describe('the list', () => {
   })
 })
 
+it('lets the buyer go on when the order of his new case is long in coming', async () => {
+  const items = [{ id: '5', canAftersale: 1, availableQuantity: 2 }]
+  answers.pageOrders = () => ({ list: [part('1', { items }), part('2', { items })], total: 2 })
+  const { result } = inPage(useOrderList)
+  await pass(10)
+  const [first, second] = result.displayOrderList.value.map(({ order }) => order)
+  const ask = (order = first) =>
+    order && result.handleOrderAction(order, { key: 'afterSale', text: '', type: 'default' })
+  ask()
+  answers.orderDetail = () => new Promise(() => {})
+  void result.handleAfterSalesSuccess({ aftersaleId: '', aftersaleNo: 'A1' })
+  await pass(7000)
+  ask(second)
+  expect([said, result.afterSalesPopupVisible.value]).toEqual([['申请成功，可在退款/售后中查看'], true])
+})
+
 it('offers no refund of an order that has changed before it was asked for again', async () => {
   const items = [{ id: '5', canAftersale: 1, availableQuantity: 2 }]
   answers.pageOrders = () => ({ list: [part('1', { items })], total: 1 })
