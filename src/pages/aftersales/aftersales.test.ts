@@ -50,6 +50,10 @@ beforeEach(() => {
     },
     ui: {
       toast: ({ title }) => void said.push(title),
+      loading: (title) => {
+        said.push(title)
+        return () => {}
+      },
       modal: async ({ content = '' }) => {
         said.push(content)
         return { confirm: true, cancel: false }
@@ -119,6 +123,16 @@ it('offers nothing that another page has just done', async () => {
   result.handleAction('cancel')
   await pass(10)
   expect(said).toEqual(['确定取消本次售后申请吗？', '已取消申请'])
+})
+
+it('gives a sign while the merchant is long looked for', async () => {
+  record = { id: '1', status: 0, orderId: '2', subOrderId: '3' }
+  answers.orderDetail = () => new Promise(() => {})
+  const { result } = inPage(useAftersaleDetail, { query })
+  await pass(10)
+  result.handleAction('contact')
+  await pass(1000)
+  expect(said).toEqual(['加载中...'])
 })
 
 it('shows evidence by links that are still good', async () => {

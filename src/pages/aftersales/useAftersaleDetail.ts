@@ -8,7 +8,9 @@ import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE, USER_PAGE } from '@/base/pagePath'
 import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
+import { awaited } from '@/base/request/request'
 import { showError, showFailure } from '@/base/request/showError'
+import { signWhenSlow } from '@/base/signWhenSlow'
 import { now, timeSince } from '@/host/clock'
 import { previewImage } from '@/host/media'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -155,12 +157,15 @@ export function useAftersaleDetail() {
   const contact = oneAtATime(async () => {
     const { id, orderId, subOrderId } = detail.value ?? {}
     if (!id || !orderId || !subOrderId) return toast({ title: '订单信息缺失，暂无法联系客服' })
+    const endSign = signWhenSlow()
     try {
-      const { shopId } = await orderApi.getBuyerOrderDetail({ orderId, subOrderId })
+      const { shopId } = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, awaited)
       if (!shopId) throw new Error('no shop')
       if (page.isOnTop()) await openCustomerService({ scene: 'merchant-support', shopId, aftersaleId: id })
     } catch (failure) {
       if (page.isOnTop()) showFailure(failure, '店铺信息缺失，暂无法联系客服')
+    } finally {
+      endSign()
     }
   })
 
