@@ -93,6 +93,21 @@ test('"关注" shows at the next look whom the buyer has begun to follow', async
   await vi.waitFor(() => expect(circle.currentColumns.value[0]?.map(({ id }) => id)).toEqual(['1']))
 })
 
+test('cards that stay show the likes of who is logged in', async () => {
+  let liked = ['1']
+  backend.answers.feed = () => ({ columns: [['1', '2'].map((id) => ({ ...card(id), isLiked: liked.includes(id) }))] })
+  const { result: circle, emit } = inPage(() => useCircleHome())
+  await circle.fetchCurrentFeed(true)
+  const cards = circle.currentColumns.value[0] ?? []
+  const shown = () => cards.flatMap(({ id, isLiked }) => (isLiked ? id : []))
+  expect(shown()).toEqual(['1'])
+  clearSession('logout')
+  liked = ['2']
+  emit('show')
+  expect(shown()).toEqual([])
+  await vi.waitFor(() => expect(shown()).toEqual(['2']))
+})
+
 test('"关注" is asked for anew after the login has changed', async () => {
   backend.data = { columns: [[card('1')]], cursor: '', hasMore: false }
   const { result: circle, emit } = inPage(() => useCircleHome())

@@ -1,4 +1,5 @@
 import { computed, reactive, ref } from 'vue'
+import { sameAccount } from '@/base/lateAnswers'
 import { loginNumber } from '@/base/login/session'
 import { sendChange } from '@/base/request/sendChange'
 import { showFailure } from '@/base/request/showError'
@@ -60,11 +61,27 @@ export function useCircleHome() {
     channels.following = state()
     if (activeChannel.value === 'following') void fetchCurrentFeed(true)
   }
+  /** The cards stay as they are read; likes and follows are somebody else's now. */
+  async function renewMarks(channel: CircleChannel): Promise<void> {
+    const cards = channels[channel].data.columns.flat()
+    if (!cards.length) return
+    for (const card of cards) card.isLiked = card.isFollowed = card.author.isFollowed = false
+    const { columns } = await fetchCircleFeed({ channel, cursor: '', size: cards.length })
+    const renewed = new Map(columns.flat().map((card) => [card.id, card]))
+    for (const card of cards) Object.assign(card, renewed.get(card.id))
+  }
+
   let login = loginNumber()
+  let isSameBuyer = sameAccount()
   onPageShow(() => {
     if (login === loginNumber()) return
     login = loginNumber()
     forgetFollowed()
+    if (isSameBuyer()) return
+    isSameBuyer = sameAccount()
+    for (const { code } of CIRCLE_CHANNELS) {
+      renewMarks(code).catch((failure: unknown) => log('error', '[useCircleHome] 获取圈子内容失败:', failure))
+    }
   })
 
   async function fetchChannelFeed(channel: CircleChannel, refresh = false): Promise<CircleFeedPage | undefined> {
