@@ -26,7 +26,7 @@ import { createUnsent } from './unsent'
 export function createChatStore(manager: PelkoManager = pelkoManager) {
   const state = createState()
   const failures = createFailures(state)
-  const book = createMessageBook(state)
+  const book = createMessageBook(state, () => manager.connection)
   const outbox = createOutbox()
 
   let generation = 0

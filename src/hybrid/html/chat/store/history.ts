@@ -95,6 +95,7 @@ export function createHistory({ state, failures, manager, book, outbox, ensureSe
       const isInterrupted = connection !== undefined && connection !== manager.connection
       connection = manager.connection
       add(id, messages)
+      book.takeBackMissing(id, messages.map(positionOf), until)
       if (isInterrupted) {
         until = undefined // more may have been missed since the first page
         pageSize = PAGE

@@ -36,7 +36,7 @@ const positionOf = ({ lastMessageId, lastMessageTime }: LastMessage): Position |
  * Conversations and their messages, from three sources that overtake each other: the server's records, its history and
  * the live messages.
  */
-export function createMessageBook(state: ChatState) {
+export function createMessageBook(state: ChatState, connectionNow: () => number) {
   /** The newest message of each conversation that the gateway knows, listed here or not. */
   const confirmedLast = new Map<string, LastMessage>()
   /** The newest message that `unreadCount` has counted. */
@@ -64,6 +64,15 @@ export function createMessageBook(state: ChatState) {
   function isAfterLast(last: LastMessage | undefined, message: Position): boolean {
     const position = last && positionOf(last)
     return !!position && isAfter(position, message)
+  }
+
+  let connection = 0
+  /** Of each conversation the last message that came before this connection. */
+  let lastBefore = new Map<string, Position>()
+  function followConnection(): void {
+    if (connection === connectionNow()) return
+    connection = connectionNow()
+    lastBefore = new Map([...confirmedLast].map(([id, last]) => [id, positionOf(last) ?? BEGINNING]))
   }
 
   /** Lays a record of the server over what is known: it may be older than a live message. */
@@ -98,6 +107,7 @@ export function createMessageBook(state: ChatState) {
   }
 
   function upsertConversations(records: readonly ChatConversation[], base = state.conversationsById): void {
+    followConnection()
     const conversations = { ...state.conversationsById }
     for (const record of records) conversations[record.id] = merged(record, base[record.id])
     state.conversationsById = conversations
@@ -117,6 +127,7 @@ export function createMessageBook(state: ChatState) {
    * unread when it is new here and to the count.
    */
   function addMessages(id: string, added: readonly ChatMessage[], replaced: readonly string[] = []): void {
+    followConnection()
     const byId = new Map(added.map((message) => [message.messageId, message]))
     const list = messagesOf(id).flatMap((message) => {
       if (message.clientMessageId && replaced.includes(message.clientMessageId)) return []
@@ -145,6 +156,26 @@ export function createMessageBook(state: ChatState) {
     }
   }
 
+  /** The other side has taken these back: nobody is to read them any more, or to act on them. */
+  function takeBack(id: string, messageIds: readonly string[]): void {
+    const messages = messagesOf(id).filter(({ messageId }) => !messageIds.includes(messageId))
+    const left = messages.length ? messages : undefined
+    state.messagesByConversation = withMember(state.messagesByConversation, id, left)
+    const last = newestConfirmed(id)
+    if (messageIds.includes(confirmedLast.get(id)?.lastMessageId ?? '')) {
+      if (last) confirmedLast.set(id, lastOf(last))
+      else confirmedLast.delete(id)
+    }
+    if (messageIds.includes(newestCounted.get(id)?.messageId ?? '')) {
+      if (last) newestCounted.set(id, last)
+      else newestCounted.delete(id)
+    }
+    const conversation = state.conversationsById[id]
+    if (!conversation) return
+    const unread = messageIds.filter((one) => isMessageAfter(one, conversation.lastReadMessageId)).length
+    change(id, { ...confirmedLast.get(id), unreadCount: Math.max(0, conversation.unreadCount - unread) })
+  }
+
   return {
     messagesOf,
     newestConfirmed,
@@ -160,20 +191,26 @@ export function createMessageBook(state: ChatState) {
       const newest = newestConfirmed(id)
       if (newest && isAfter(newest, countedUntil.get(id))) countedUntil.set(id, newest)
     },
-    /** The other side has taken these back: nobody is to read them any more, or to act on them. */
-    takeBack(id: string, messageIds: readonly string[]): void {
-      const messages = messagesOf(id).filter(({ messageId }) => !messageIds.includes(messageId))
-      const left = messages.length ? messages : undefined
-      state.messagesByConversation = withMember(state.messagesByConversation, id, left)
-      if (messageIds.includes(confirmedLast.get(id)?.lastMessageId ?? '')) {
-        const last = newestConfirmed(id)
-        if (last) confirmedLast.set(id, lastOf(last))
-        else confirmedLast.delete(id)
-      }
-      const conversation = state.conversationsById[id]
-      if (!conversation) return
-      const unread = messageIds.filter((one) => isMessageAfter(one, conversation.lastReadMessageId)).length
-      change(id, { ...confirmedLast.get(id), unreadCount: Math.max(0, conversation.unreadCount - unread) })
+    takeBack,
+    /**
+     * One page of the history, newest first, up to `until`. What others have said in its time, and an earlier connection has
+     * brought, was taken back in the break if it is missing.
+     */
+    takeBackMissing(id: string, page: readonly Position[], until?: Date): void {
+      followConnection()
+      const held = new Set(page.map(({ messageId }) => messageId))
+      const oldest = page[page.length - 1]
+      const missing = messagesOf(id).filter(
+        (one) =>
+          !one.isSelf &&
+          !held.has(one.messageId) &&
+          oldest &&
+          one.deliveryDate > oldest.deliveryDate &&
+          !(until && one.deliveryDate > until) &&
+          !isAfter(one, lastBefore.get(id)),
+      )
+      const missingIds = missing.map(({ messageId }) => messageId)
+      if (missing.length) takeBack(id, missingIds)
     },
     /** The server knows that the buyer has read up to here: unread is what comes after it, here already or not yet. */
     readUntil(id: string, read: ChatMessage): void {
