@@ -126,6 +126,17 @@ test('only the answer to the latest request is shown', async () => {
   expect([rows(), element('stateText').textContent]).toEqual([[], '没有找到相关地点'])
 })
 
+test.each([
+  { status: '0', info: 'DAILY_QUERY_OVER_LIMIT' },
+  { code: '500', message: '系统繁忙', data: null },
+])('a search that is refused with %o does not say that there is no such place', async (refusal) => {
+  await asked[0]?.answer(refusal)
+  expect(element('stateText').textContent).toBe('附近地点加载失败，仍可确认地图中心位置')
+  void search('面包')
+  await asked[1]?.answer(refusal)
+  expect([rows(), element('stateText').textContent]).toEqual([['地图中心位置'], '搜索失败，请检查网络后重试'])
+})
+
 test('a place is shown as text, whatever it is called', async () => {
   const name = '<img src=x onerror=alert(1)>'
   await asked[0]?.answer(nearby(name))

@@ -6,7 +6,7 @@ import type { MapPickerMessage, Position } from '@/host/location'
 import { log } from '@/host/log'
 import { loadMapScript, type WebMap } from '../mapScript'
 import { createPoi, normalizeAddress, type PickerPoi, type ServicePlace } from './places'
-import { requestJson } from './requests'
+import { requestPart } from './requests'
 
 const DEFAULT_CENTER: Position = { longitude: 116.3974, latitude: 39.9093 }
 
@@ -130,18 +130,18 @@ export function startMapPicker(loadMap = loadMapScript): void {
     const request = dropAnswers()
     showState('正在加载附近地点...')
     try {
-      const { regeocode } = await requestJson<{ regeocode?: { formatted_address?: unknown; pois?: ServicePlace[] } }>(
-        query.get('reverseGeocodeUrl') ?? '',
-        {
-          location: `${center.longitude},${center.latitude}`,
-          radius: 1000,
-          extensions: 'all',
-          roadlevel: 0,
-          output: 'json',
-        },
-      )
+      const { formatted_address: address, pois } = await requestPart<{
+        formatted_address?: unknown
+        pois?: ServicePlace[]
+      }>('regeocode', query.get('reverseGeocodeUrl') ?? '', {
+        location: `${center.longitude},${center.latitude}`,
+        radius: 1000,
+        extensions: 'all',
+        roadlevel: 0,
+        output: 'json',
+      })
       if (request !== requestSerial) return
-      renderPois([centerRow(center, normalizeAddress(regeocode?.formatted_address)), ...toRows(regeocode?.pois)])
+      renderPois([centerRow(center, normalizeAddress(address)), ...toRows(pois)])
       showState('')
     } catch (failure) {
       if (request !== requestSerial) return
@@ -165,7 +165,7 @@ export function startMapPicker(loadMap = loadMapScript): void {
     const request = dropAnswers()
     showState('正在搜索地点...')
     try {
-      const { pois } = await requestJson<{ pois?: ServicePlace[] }>(query.get('placeSearchUrl') ?? '', {
+      const pois = await requestPart<ServicePlace[]>('pois', query.get('placeSearchUrl') ?? '', {
         keywords,
         location: `${center.longitude},${center.latitude}`,
         sortrule: 'distance',
