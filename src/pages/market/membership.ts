@@ -2,6 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { promptLogin } from '@/base/login/authCoordinator'
 import { openPage } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { buildPageUrl } from '@/base/pagePath'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
@@ -15,6 +16,7 @@ const freeCountOf = ({ remainingFreeCount, freeCount }: MarketMembershipStatus) 
 /** How often this buyer may still post: free posts, or a membership. `logName` stands before failures in the log. */
 export function useMembership(logName: string) {
   const user = useUserStore()
+  const page = useOwnPage()
   const userId = () => user.userInfo?.userId
 
   /** null: not known */
@@ -33,30 +35,26 @@ export function useMembership(logName: string) {
     clearMarketVipStatus()
   }
 
-  /** True when the answer has come; the newest one counts. */
-  async function load(): Promise<boolean> {
-    if (!user.isLoggedIn) {
-      forget()
-      return false
-    }
+  /** The newest answer counts. */
+  async function load(): Promise<void> {
+    if (!user.isLoggedIn) return forget()
     const isNewest = loads.start()
     const isSameBuyer = sameBuyer()
     loading.value = true
     error.value = undefined
     try {
       const status = await fetchMarketMembership()
-      if (!isNewest() || !isSameBuyer()) return error.value === undefined
+      if (!isNewest() || !isSameBuyer()) return
       freeCount.value = freeCountOf(status)
       isMember.value = status.isVip === 1
       saveMarketVipStatus(userId(), isMember.value ? 1 : 0)
-      return true
     } catch (failure) {
       log('error', `[${logName}] 获取免费发布次数失败:`, failure)
-      if (!isNewest()) return false
+      if (!isNewest()) return
       error.value = failure
+      freeCount.value = null
       isMember.value = false
       clearMarketVipStatus()
-      return false
     } finally {
       if (isNewest()) loading.value = false
     }
@@ -83,9 +81,10 @@ export function useMembership(logName: string) {
   }
 
   async function passGate(type: MarketPostType): Promise<void> {
-    const isKnown = await load()
+    await load()
     if (!user.isLoggedIn) return // it has just ended, and the login prompt speaks
-    if (!isKnown || freeCount.value === null) return toast({ title: '免费次数获取失败，请稍后重试' })
+    if (!page.isOnTop()) return // he has gone elsewhere meanwhile
+    if (freeCount.value === null) return toast({ title: '免费次数获取失败，请稍后重试' })
     if (!isMember.value && freeCount.value <= 0) await openPage('/pages/market/member-unlock', { type })
     else await openPage('/pages/market/publish', { type })
   }

@@ -24,5 +24,10 @@ test('nobody is told that he is no member before the server has said so', async 
   isDown = false
   await fetchCurrent()
   expect(isKnown.value).toBe(true)
+  isDown = true
+  await fetchCurrent()
+  const trying = fetchCurrent()
+  expect(isKnown.value).toBe(false)
+  await trying
   undo()
 })

@@ -1,11 +1,11 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { goBack, openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { sendChange } from '@/base/request/sendChange'
 import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow, pages } from '@/host/pages'
-import { setMarketVip } from './market'
+import { fetchMarketMembership, setMarketVip } from './market'
 import { clearMarketVipStatus } from './marketVip'
 import { useMembership } from './membership'
 
@@ -18,14 +18,9 @@ export function useMarketMembership() {
   /** the last count that was known; null: none yet */
   const known = ref<number | null>(null)
   const freePosts = computed(() => known.value ?? 0)
+  watch(freeCount, (count) => (known.value = count ?? known.value))
   const updatingVip = ref(false)
-
-  async function fetchCurrent(): Promise<boolean> {
-    const hasLoaded = await load()
-    if (hasLoaded) known.value = freeCount.value ?? 0
-    return hasLoaded
-  }
-  onPageShow(() => void fetchCurrent())
+  onPageShow(() => void load())
 
   let type = '1'
   onPageLoad((query) => (type = query.type ?? type))
@@ -46,10 +41,7 @@ export function useMarketMembership() {
         of: 'market membership',
         to: 'open',
         send: () => setMarketVip(1),
-        async isDone() {
-          if (!(await fetchCurrent())) throw error.value
-          return isMember.value
-        },
+        isDone: async () => (await fetchMarketMembership()).isVip === 1,
       })
     } catch (failure) {
       log('error', '[useMarketMembership] 更新 VIP 状态失败:', failure)
@@ -64,7 +56,7 @@ export function useMarketMembership() {
     freeCount: freePosts,
     isMember,
     /** Without an answer nobody knows that he is none. */
-    isKnown: computed(() => isMember.value || (known.value !== null && error.value === undefined)),
+    isKnown: computed(() => isMember.value || freeCount.value !== null),
     loading,
     error,
     updatingVip,
@@ -73,7 +65,7 @@ export function useMarketMembership() {
       if (known.value === null) return noticeText.value
       return known.value > 0 ? `免费发布剩余 ${known.value} 次` : '免费发布机会已使用'
     }),
-    fetchCurrent,
+    fetchCurrent: load,
     writePost,
     openUnlock: () => openPage('/pages/market/member-unlock', { type }),
     unlock,
