@@ -3,8 +3,27 @@ import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { onSystemBack, pages } from '@/host/pages'
 import { DANGER, modal } from '@/host/ui'
 
-/** Asks before the way back throws away what was typed. `leaveAlone` is the way out where no page lies below. */
-export function useLeaveQuestion(o: { page: OwnPage; isDirty: () => boolean; leaveAlone?: () => Promise<void> }) {
+const unsent = {
+  title: '放弃编辑？',
+  content: '当前内容尚未提交，确认离开吗？',
+  confirmText: '放弃',
+  confirmColor: DANGER,
+}
+const unheard = {
+  title: '离开此页？',
+  content: '提交结果还没有收到，内容可能已经提交。离开后请先查看，以免重复提交。',
+  confirmText: '离开',
+}
+
+/** Asks before the way back throws away what was typed. */
+export function useLeaveQuestion(o: {
+  page: OwnPage
+  isDirty: () => boolean
+  /** It is on its way, or nobody knows what came of it. */
+  mayBeSent: () => boolean
+  /** the way out where no page lies below */
+  leaveAlone?: () => Promise<void>
+}) {
   let isAsking = false
   let isLeaving = false
 
@@ -12,12 +31,7 @@ export function useLeaveQuestion(o: { page: OwnPage; isDirty: () => boolean; lea
     if (isAsking) return
     if (o.isDirty()) {
       isAsking = true
-      const { confirm } = await modal({
-        title: '放弃编辑？',
-        content: '当前内容尚未提交，确认离开吗？',
-        confirmText: '放弃',
-        confirmColor: DANGER,
-      })
+      const { confirm } = await modal(o.mayBeSent() ? unheard : unsent)
       isAsking = false
       if (!confirm || !o.page.isOnTop()) return
     }

@@ -20,6 +20,8 @@ let toasts: string[]
 let backs: number
 /** what the buyer says to a question */
 let isSure: boolean
+/** what he was asked */
+let questions: string[]
 let located: number
 /** neither the phone nor the map service can say where it is */
 let isPhoneLost: boolean
@@ -31,6 +33,7 @@ beforeEach(() => {
   calls = []
   posts = []
   toasts = []
+  questions = []
   backs = located = 0
   mishap = undefined
   isDown = isPhoneLost = isMapDown = false
@@ -49,7 +52,13 @@ beforeEach(() => {
         return { longitude, latitude, name: '', address: `${longitude},${latitude}` }
       },
     },
-    ui: { toast: ({ title }) => void toasts.push(title), modal: async () => ({ confirm: isSure, cancel: !isSure }) },
+    ui: {
+      toast: ({ title }) => void toasts.push(title),
+      async modal({ title = '' }) {
+        questions.push(title)
+        return { confirm: isSure, cancel: !isSure }
+      },
+    },
     pages: { back: async () => void backs++ },
     http: {
       async request({ url, data }) {
@@ -170,6 +179,20 @@ test('a written post is thrown away only by a buyer who is sure, an untouched fo
   isSure = true
   await page.askToLeave()
   expect(backs).toBe(2)
+})
+
+test('nothing is called unsent that may have arrived', async () => {
+  const page = await openForm()
+  isSure = false
+  fill(page)
+  await page.askToLeave()
+  mishap = 'lost'
+  isDown = true
+  const sending = page.submitMarketPost()
+  await page.askToLeave()
+  await sending
+  await page.askToLeave()
+  expect(questions).toEqual(['放弃编辑？', '离开此页？', '离开此页？'])
 })
 
 test('the place of a trade is looked for around the phone', async () => {

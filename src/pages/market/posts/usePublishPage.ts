@@ -9,6 +9,7 @@ import { findMapStart } from '@/base/place/places'
 import type { ProductRegion } from '@/base/place/region'
 import { useLocation } from '@/base/place/useLocation'
 import { useReverseGeocode } from '@/base/place/useReverseGeocode'
+import { UnknownEndError } from '@/base/request/request'
 import { showError, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { toNumberOrNull } from '@/base/values'
@@ -79,6 +80,7 @@ export function usePublishPage() {
   const askToLeave = useLeaveQuestion({
     page,
     isDirty: () => !isSaved && (isChanged() || pictures.uploading.value || shownPictures() !== firstPictures),
+    mayBeSent: () => isSubmitting.value || isUnheard,
   })
 
   /** the post that is edited, once it has loaded */
@@ -89,6 +91,7 @@ export function usePublishPage() {
   const isChoosing = ref(false)
   /** stays on after a success: nothing more is sent until the page has left */
   const isSubmitting = ref(false)
+  let isUnheard = false
 
   async function loadMarketPostForEdit(id: string): Promise<void> {
     isLoading.value = true
@@ -253,6 +256,7 @@ export function usePublishPage() {
       page.closeAfter(LEAVE_AFTER)
     } catch (failure) {
       isSubmitting.value = false
+      isUnheard ||= failure instanceof UnknownEndError
       clearMarketVipStatus()
       void membership.load()
       showReason(failure, '发布失败，请稍后重试')

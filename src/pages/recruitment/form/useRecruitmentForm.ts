@@ -3,7 +3,7 @@ import { isHandledAuthError } from '@/base/login/authError'
 import { replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { saysNotThere } from '@/base/request/notThere'
-import { UnansweredError } from '@/base/request/request'
+import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { errorMessageOf, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { writeStorage } from '@/base/storage'
@@ -50,6 +50,7 @@ export function useRecruitmentForm() {
   /** stays on after a success: nothing more is sent until the page has left */
   const submitting = ref(false)
   let isAccepted = false
+  let isUnheard = false
 
   async function loadJob(): Promise<RecruitmentJob> {
     const job = await fetchJobDetail(jobId.value)
@@ -128,6 +129,7 @@ export function useRecruitmentForm() {
       page.leaveAfter(0, backToMyJobs)
     } catch (failure) {
       submitting.value = false
+      isUnheard ||= failure instanceof UnknownEndError
       showReason(failure, '提交失败，请重试')
     }
   }
@@ -135,6 +137,7 @@ export function useRecruitmentForm() {
   const askToLeave = useLeaveQuestion({
     page,
     isDirty: () => !isAccepted && !loadError.value && isChanged(),
+    mayBeSent: () => submitting.value || isUnheard,
     leaveAlone: leaveToMine,
   })
 
