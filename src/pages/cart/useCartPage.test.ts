@@ -252,8 +252,9 @@ it('shows what the server did although its answer was lost', async () => {
   server.fault = 'lost'
   cart.handleQuantityChange(find('1'), 1)
   cart.handleSwipeDelete(find('2'))
+  cart.handleItemCheck(find('3'))
   await pass(1000)
-  expect([seen(), said]).toEqual([['1×4✓', '3×3✓', '4×3✓'], ['已删除']])
+  expect([seen(), said]).toEqual([['1×4✓', '3×3', '4×3✓'], ['已删除']])
 })
 
 it('calls no change failed that may have been made, as long as nobody can look', async () => {
@@ -261,9 +262,10 @@ it('calls no change failed that may have been made, as long as nobody can look',
   server.fault = 'drop'
   cart.handleQuantityChange(find('1'), 1)
   cart.handleSwipeDelete(find('2'))
+  cart.handleItemCheck(find('3'))
   await pass(1000)
   const unknown = '没有收到结果，请检查网络后查看'
-  expect(said).toEqual([unknown, unknown])
+  expect(said).toEqual([unknown, unknown, unknown])
 })
 
 it('shows what another page added to a line whose change was still unanswered', async () => {

@@ -123,7 +123,7 @@ export function useCartPage() {
   const reload = async () => void (await lookAfter())
 
   const changes = useCartChanges()
-  const selection = useCartSelection(reload)
+  const selection = useCartSelection(lookAfter)
   const deletion = useCartDeletion({
     lookAfter,
     onStart: closeRow,

@@ -1,8 +1,7 @@
 import { isHandledAuthError } from '@/base/login/authError'
 import { UnansweredError } from '@/base/request/request'
-import { errorMessageOf } from '@/base/request/showError'
+import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
-import { toast } from '@/host/ui'
 import { selectCartItems, type CartGroup, type CartItem } from '@/shared/cart/cart'
 import { cartItemsOf, isCartItemSelected } from '@/shared/cart/cartLines'
 import { useCartStore, type CartRequest } from '@/shared/cart/cartStore'
@@ -13,7 +12,7 @@ const availableIds = (groups: readonly CartGroup[]) =>
   cartItemsOf(groups).flatMap(({ id, available }) => (id && available ? id : []))
 
 /** Ticks, of single lines, of a shop and of the whole cart. */
-export function useCartSelection(reload: () => Promise<void>) {
+export function useCartSelection(lookAfter: (failure: unknown) => Promise<unknown>) {
   const cart = useCartStore()
   const changes = useCartChanges()
 
@@ -31,9 +30,12 @@ export function useCartSelection(reload: () => Promise<void>) {
         if (isHandledAuthError(failure) || !change.isSameBuyer()) return
         // what was tapped since tells what the buyer wants; the next load tells what the server made of it
         if (!isNewest()) return void cart.setCartOperationResult(undefined, change)
+        const told = await lookAfter(failure)
         cart.undoChange(change)
-        toast({ title: failure instanceof UnansweredError ? failureText : errorMessageOf(failure, failureText) })
-        await reload()
+        if (!(told instanceof UnansweredError)) return void showFailure(told, errorMessageOf(told, failureText))
+        const held = cartItemsOf(cart.cartGroups).filter(({ id }) => ids.includes(id))
+        const isDone = held.every((item) => isCartItemSelected(item) === checked)
+        if (!isDone) showFailure(told, failureText) // else only the answer was lost
       }
     })
   }
