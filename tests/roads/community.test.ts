@@ -43,8 +43,10 @@ test('a used mixer is sold: three pictures, a review, another buyer, taken down'
   // a look at the membership on the way costs nothing of it
   await page.getByText('规则', { exact: true }).tap()
   await page.locator('.member-unlock').getByText('免费发布（剩余').tap()
-  // a second tap is no second post
+  // a second tap is no second post, and what goes out is what the form shows
+  control('net.fail', { match: 'POST apis/community/buyer/my-market/add', as: 'slow', times: 1, ms: 700 })
   await page.locator('.publish .main-button:not(.dimmed)').dblclick()
+  await expect.poll(() => page.getByPlaceholder('0.00').isDisabled()).toBe(true)
   await expect.poll(() => db.market.posts.filter(({ title }) => title === '二手和面机').length).toBe(1)
   const post = db.market.posts[0]
   expect([post?.images.length, post?.salePrice, post?.status]).toEqual([3, 1280, 1])
@@ -128,7 +130,9 @@ test('a posted job brings an applicant into the chat with the one who posted it'
   await expect.poll(isInSight).toBe(true)
   await page.setViewportSize(phoneScreen.viewport)
 
+  control('net.fail', { match: 'POST apis/community/buyer/my-jobs/add', as: 'slow', times: 1, ms: 700 })
   await page.getByText('提交审核').tap()
+  await expect.poll(() => page.getByPlaceholder('最低薪资').isDisabled()).toBe(true)
   const posted = () => db.job.jobs.find(({ jobTitle }) => jobTitle === '早班面包师')
   await expect.poll(posted).toBeTruthy()
   await control('job.step', { id: posted()?.id, step: 'pass' })
