@@ -1,9 +1,10 @@
 import { formatItemPrice, formatRegion } from '@/base/format'
 import {
   formatSkuSpecText,
-  getChosenPrice,
+  getLowestSkuPrice,
   getProductQuantityRule,
   getProductUnit,
+  getSkuPrice,
   getSkuStock,
 } from '@/shared/product/productFields'
 import type { ProductDetail, ProductSku } from '@/shared/product/products'
@@ -65,10 +66,9 @@ export const hasReviews = ({ reviewCount, reviewSummary }: ProductDetail): boole
 /** Everything that the page shows of a product, of which this kind is chosen. */
 export function productFacts(product: ProductDetail, sku: ProductSku | undefined) {
   const spec = formatSkuSpecText(sku, product.packSpec.trim() || undefined)
-  const price = getChosenPrice(product, sku)
   const { afterSaleSupported, afterSaleDays } = product
   return {
-    price: price && formatItemPrice(price),
+    price: formatItemPrice(getSkuPrice(sku) || getLowestSkuPrice(product)),
     stock: `库存${getSkuStock(sku)}`,
     quantity: quantityText(product),
     delivery: deliveryText(product),

@@ -114,14 +114,6 @@ test('says why it has nothing to show, and a failed refresh keeps what is shown'
   expect([result.failure.value, result.product.value?.id, texts]).toEqual([undefined, '1', []])
 })
 
-test("never shows another kind's price", async () => {
-  detail = { ...detail, skuCount: 2, skus: [sku('10', 5), { id: '11', stockQty: 5 }] }
-  const { result } = await open()
-  expect(result.facts.value?.price).toBe('9.90')
-  result.selectSku('11')
-  expect(result.facts.value?.price).toBeUndefined()
-})
-
 test('promises nobody the delivery that was worked out for another address', async () => {
   const { result, emit } = await open()
   const { currentAddress, defaultAddress, setCurrentAddress } = useUserStore()

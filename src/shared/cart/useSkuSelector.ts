@@ -4,7 +4,7 @@ import { after } from '@/host/clock'
 import { toast } from '@/host/ui'
 import {
   formatSkuSpecText,
-  getChosenPrice,
+  getLowestSkuPrice,
   getProductCoverImage,
   getProductQuantityRule,
   getProductUnit,
@@ -84,7 +84,7 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
         value: sku.id,
         text: formatSkuSpecText(sku),
         disabled: !isEnough(sku),
-        price: getSkuPrice(sku) ? `¥${getSkuPrice(sku).toFixed(2)}` : undefined,
+        price: `¥${getSkuPrice(sku).toFixed(2)}`,
       }))
       return [{ label: ONE_GROUP, options }]
     }
@@ -208,10 +208,10 @@ export function useSkuSelector(props: SkuSelectorProps, emit: SkuSelectorEvents)
     image: computed(() =>
       buildCdnThumbnailUrl(getSkuFirstImage(selectedSku.value) || getProductCoverImage(product.value)),
     ),
-    /** "12.5" for 12.50, "" when nobody knows it */
+    /** "12.5" for 12.50 */
     price: computed(() => {
-      const price = getChosenPrice(product.value, selectedSku.value)
-      return price ? String(Number(price.toFixed(2))) : ''
+      const price = getSkuPrice(selectedSku.value) || getLowestSkuPrice(product.value)
+      return String(Number(price.toFixed(2)))
     }),
     chosenText: computed(() => {
       const texts = groups.value.map(

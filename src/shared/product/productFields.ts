@@ -55,10 +55,6 @@ export function getLowestSkuPrice(product: Product): number {
   return prices.length ? Math.min(...prices) : 0
 }
 
-/** Of the chosen kind, or the lowest one while none is chosen. Undefined when nobody knows it: another kind's is not this one's. */
-export const getChosenPrice = (product: Product, sku: Sku): number | undefined =>
-  (sku ? getSkuPrice(sku) : getLowestSkuPrice(product)) || undefined
-
 export const getProductSaleCount = (product: Product): number => product?.saleCount ?? 0
 
 export function getProductSpecText(product: Product): string {
