@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { hostError } from '@/host/error'
-import { memoryStorage, replaceHost } from '@/host/testing'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { uploadApi, type UploadResult } from './upload'
 import { useImageUploader } from './useImageUploader'
 import { usePrivateImageUploads } from './usePrivateImageUploads'
@@ -64,6 +64,19 @@ describe('both lists', () => {
     expect([imageItems.value.length, hasUnreadyImages.value, indicators]).toEqual([2, false, 0])
     await addImages()
     expect([chooseImages.mock.calls.length, toasts]).toEqual([2, [`最多上传2张${noun}`]])
+  })
+
+  test('an upload leaves with its page, and its failure is told on no other', async () => {
+    let fail = (_: Error) => {}
+    uploadPublic.mockImplementation(() => new Promise((_, reject) => (fail = reject)))
+    const { result, close } = inPage(publicList)
+    const adding = result.addImages()
+    await vi.waitFor(() => expect(indicators).toBe(1))
+    close()
+    expect(indicators).toBe(0)
+    fail(new Error('上传失败，请检查网络'))
+    await adding
+    expect([indicators, toasts]).toEqual([0, []])
   })
 
   test('a second choice made meanwhile only fills the places that are left', async () => {

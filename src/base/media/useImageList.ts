@@ -1,9 +1,11 @@
 import { computed, ref, shallowRef } from 'vue'
 import { chooseImageWithPermission } from '@/base/media/choosePictures'
+import { usePageLoading } from '@/base/navigation/usePageLoading'
 import { isCancelledOrGuarded } from '@/base/permission'
 import { showError } from '@/base/request/showError'
 import type { LocalPath } from '@/host/files'
-import { loading, toast } from '@/host/ui'
+import { onPageUnload } from '@/host/pages'
+import { toast } from '@/host/ui'
 
 export interface ImageListOptions {
   maxCount: number
@@ -25,7 +27,9 @@ export function useImageList<T extends ImageItem>(
 ) {
   const imageItems = shallowRef<T[]>([])
   const uploading = ref(false)
+  const loading = usePageLoading()
   let generation = 0
+  onPageUnload(() => void generation++)
 
   /** Take it before asking; it says whether the list is still the one that asked. */
   function sameList(): () => boolean {

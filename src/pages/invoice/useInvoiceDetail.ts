@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { usePageLoading } from '@/base/navigation/usePageLoading'
 import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
@@ -11,7 +12,7 @@ import { log } from '@/host/log'
 import { previewImage } from '@/host/media'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { download } from '@/host/transfers'
-import { actionSheet, loading as showLoading, toast } from '@/host/ui'
+import { actionSheet, toast } from '@/host/ui'
 import { canApplyInvoice, isPicture, textOrDash, type InvoiceFile } from '@/shared/invoice/invoiceRules'
 import { cancelInvoice, getInvoiceDetail, sendInvoiceEmail, type InvoiceDetail } from '@/shared/invoice/invoices'
 import { notifyOrderDataChanged, useOrderDataAge } from '@/shared/order/orderData'
@@ -22,6 +23,7 @@ const CANCEL_REASONS = ['信息填写有误', '暂时不需要开票', '其他�
 /** One application for an invoice: how far it is, its files, and what the buyer can do about it. */
 export function useInvoiceDetail() {
   const { isOnTop } = useOwnPage()
+  const showLoading = usePageLoading()
   const subOrderId = ref('')
   let applicationId = ''
   const detail = shallowRef<InvoiceDetail>()
@@ -148,7 +150,7 @@ export function useInvoiceDetail() {
       await opening.catch(() => toast({ title: '暂不支持预览该文件' }))
     } catch (failure) {
       log('error', '[InvoiceDetail] 下载发票失败:', failure)
-      toast({ title: '文件下载失败' })
+      if (isOnTop()) toast({ title: '文件下载失败' })
     } finally {
       hideLoading()
       isOpening = false

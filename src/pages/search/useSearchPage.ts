@@ -1,11 +1,12 @@
 import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
+import { usePageLoading } from '@/base/navigation/usePageLoading'
 import { sendChange } from '@/base/request/sendChange'
 import { showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
-import { loading, toast } from '@/host/ui'
+import { toast } from '@/host/ui'
 import { deleteSearchHistory, fetchSearchDiscovery } from '@/shared/product/search'
 
 /** What the buyer searched for before and what others search for now; the server keeps both. */
@@ -19,6 +20,7 @@ export function useSearchPage() {
 
   const isHistoryDeleteMode = ref(false)
   const isDeletingHistory = ref(false)
+  const loading = usePageLoading()
   const pendingDeleteKeywords = ref<string[]>([])
   const visibleHistoryList = computed(() =>
     historyList.value.filter((one) => !pendingDeleteKeywords.value.includes(one)),

@@ -6,6 +6,7 @@ import { resolveCdnUrl } from '@/base/media/cdn'
 import { uploadApi } from '@/base/media/upload'
 import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { usePageLoading } from '@/base/navigation/usePageLoading'
 import { chooseImageWithPermission } from '@/base/media/choosePictures'
 import { isCancelledOrGuarded } from '@/base/permission'
 import { awaited, quiet, UnansweredError } from '@/base/request/request'
@@ -17,7 +18,7 @@ import { now } from '@/host/clock'
 import { log } from '@/host/log'
 import { imageInfo } from '@/host/media'
 import { onPageLoad } from '@/host/pages'
-import { loading, modal, pickDate, pickOne, toast } from '@/host/ui'
+import { modal, pickDate, pickOne, toast } from '@/host/ui'
 import { getBuyerProfileContext, updateBuyerProfile, type ProfileUpdateRequest } from '@/shared/account/profile'
 import { useAuth } from '@/shared/account/useAuth'
 import { useUserCenter } from './useUserCenter'
@@ -63,6 +64,7 @@ function birthdayToShow(birthday: string): string {
 
 /** What the buyer tells about themselves. */
 export function useUserProfileEdit() {
+  const loading = usePageLoading()
   const { user, refreshBuyerContext } = useAuth()
   const { showSaved, renewProfile } = useUserCenter()
   const page = useOwnPage()

@@ -3,10 +3,11 @@ import { newestWins } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { isHandledAuthError } from '@/base/login/authError'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { usePageLoading } from '@/base/navigation/usePageLoading'
 import { quiet } from '@/base/request/request'
 import { log } from '@/host/log'
 import { onPageEnd, onPageLoad, onSystemBack } from '@/host/pages'
-import { loading, toast } from '@/host/ui'
+import { toast } from '@/host/ui'
 import { getBuyerProfileHome, getInvitationQrCode, listInvitedUsers, type InvitedUser } from '@/shared/account/profile'
 import { invitedUserKey, toImageDataUrl } from './invitationView'
 import { useInvitationPoster } from './useInvitationPoster'
@@ -78,6 +79,7 @@ export function useInvitation() {
 
   const { posterPath, generating, saving, generatePoster, savePoster } = useInvitationPoster()
   const isPosterShown = ref(false)
+  const loading = usePageLoading()
 
   async function invite(): Promise<void> {
     if (!qrCodeDataUrl.value || generating.value) return
