@@ -2,10 +2,11 @@ import type { DatePickerColumnType } from 'vant'
 import type { Component } from 'vue'
 import { now, parseDate } from './clock'
 import { showDialog } from './dialogs/answer'
-import { showChoice } from './dialogs/choice'
+import { leaveWith, showChoice } from './dialogs/choice'
 import { showLoading, showToast } from './dialogs/notices'
 import { hostError, reasonOf } from './error'
 import { seam } from './seam'
+import { stack, topPage } from './stack/stack'
 
 export interface ToastOptions {
   title: string
@@ -23,6 +24,8 @@ export interface ModalOptions {
   confirmColor?: string
   editable?: boolean
   placeholder?: string
+  /** The question is the page's, and goes unanswered with it. */
+  ofPage?: boolean
 }
 /** The `confirmColor` of what cannot be taken back. */
 export const DANGER = '#d92d20'
@@ -67,11 +70,14 @@ let lastModal: Promise<unknown> = Promise.resolve()
 
 /** Modals queue: one shows at a time, in the order of the calls. Dismissed without a choice, both flags are false. */
 export const modal = seam('ui.modal', (options: ModalOptions): Promise<ModalAnswer> => {
-  const shown = Promise.all([load('Modal'), lastModal]).then(([Modal]) =>
-    showDialog<ModalAnswer>(Modal, { options }, { stays: options.showCancel === false }),
-  )
-  lastModal = shown.then(({ gone }) => gone).catch(() => {})
-  return shown.then(async ({ answer }) => (await answer) ?? { confirm: false, cancel: false })
+  const page = options.ofPage ? topPage() : undefined
+  const shown = Promise.all([load('Modal'), lastModal]).then(([Modal]) => {
+    if (page && !stack.includes(page)) return undefined
+    const dialog = showDialog<ModalAnswer>(Modal, { options }, { stays: options.showCancel === false })
+    return { answer: leaveWith(page, dialog), gone: dialog.gone }
+  })
+  lastModal = shown.then((dialog) => dialog?.gone).catch(() => {})
+  return shown.then(async (dialog) => (await dialog?.answer) ?? { confirm: false, cancel: false })
 })
 
 const choose = <Answer>(name: 'ActionSheet' | 'Wheels', props: object): Promise<Answer | undefined> =>

@@ -44,9 +44,12 @@ test('a used mixer is sold: three pictures, a review, another buyer, taken down'
   await page.getByText('规则', { exact: true }).tap()
   await page.locator('.member-unlock').getByText('免费发布（剩余').tap()
   // a second tap is no second post, and what goes out is what the form shows
-  control('net.fail', { match: 'POST apis/community/buyer/my-market/add', as: 'slow', times: 1, ms: 700 })
+  control('net.fail', { match: 'POST apis/community/buyer/my-market/add', as: 'slow', times: 1, ms: 2000 })
   await page.locator('.publish .main-button:not(.dimmed)').dblclick()
   await expect.poll(() => page.getByPlaceholder('0.00').isDisabled()).toBe(true)
+  await page.goBack()
+  await page.getByText('离开此页？').waitFor()
+  await page.getByText('离开此页？').waitFor({ state: 'detached' }) // answered by the success
   await expect.poll(() => db.market.posts.filter(({ title }) => title === '二手和面机').length).toBe(1)
   const post = db.market.posts[0]
   expect([post?.images.length, post?.salePrice, post?.status]).toEqual([3, 1280, 1])

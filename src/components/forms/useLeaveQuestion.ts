@@ -31,7 +31,7 @@ export function useLeaveQuestion(o: {
     if (isAsking) return
     if (o.isDirty()) {
       isAsking = true
-      const { confirm } = await modal(o.mayBeSent() ? unheard : unsent)
+      const { confirm } = await modal({ ...(o.mayBeSent() ? unheard : unsent), ofPage: true })
       isAsking = false
       if (!confirm || !o.page.isOnTop()) return
     }

@@ -1,7 +1,7 @@
 import { createApp, h, shallowRef, type Component } from 'vue'
 import { openLayer } from '../layers'
 
-interface Dialog<Answer> {
+export interface Dialog<Answer> {
   /** undefined: dismissed without a choice */
   answer: Promise<Answer | undefined>
   dismiss(): void

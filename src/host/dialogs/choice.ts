@@ -1,6 +1,13 @@
 import type { Component } from 'vue'
+import type { Page } from '../stack/page'
 import { stack, topPage } from '../stack/stack'
-import { showDialog } from './answer'
+import { showDialog, type Dialog } from './answer'
+
+/** The page takes the dialog along when it closes. */
+export function leaveWith<Answer>(page: Page | undefined, { answer, dismiss }: Dialog<Answer>) {
+  page?.handlers.unload.add(dismiss)
+  return answer.finally(() => page?.handlers.unload.delete(dismiss))
+}
 
 /**
  * A choice belongs to the page that offers it, and goes with it: an ended login may take the page away meanwhile. Undefined
@@ -13,7 +20,5 @@ export async function showChoice<Answer>(
   const page = topPage()
   const component = await load()
   if (page && !stack.includes(page)) return undefined
-  const { answer, dismiss } = showDialog<Answer>(component, props)
-  page?.handlers.unload.add(dismiss)
-  return answer.finally(() => page?.handlers.unload.delete(dismiss))
+  return leaveWith(page, showDialog<Answer>(component, props))
 }
