@@ -179,6 +179,15 @@ describe('the price', () => {
     expect([result.payAmount.value, named('preview')[1]]).toMatchObject([100, { cartItemIds: ['2', '1'] }])
   })
 
+  test('asks for an address only once the server has said that there is none', async () => {
+    server.list = () => Promise.reject({ errMsg: 'request:fail' })
+    const { result } = await openConfirmation()
+    expect([result.currentAddress.value, result.missingAddress.value]).toEqual([null, '地址加载失败'])
+    Object.assign(server, { list: () => [], default: () => null })
+    await result.loadCheckout()
+    expect([result.currentAddress.value, result.missingAddress.value]).toEqual([null, '选择您的收货物地址'])
+  })
+
   test('for goods that cannot be had leads back, unless the buyer has left already', async () => {
     server.preview = () => priced(1, { available: false, fulfillmentMessage: '该地区暂不支持配送' })
     await openConfirmation()

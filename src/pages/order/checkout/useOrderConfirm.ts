@@ -14,7 +14,7 @@ import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
 import { hasValidAddressId, pickFirstValidAddress } from '@/shared/address/savedAddress'
-import { refreshShippingAddresses } from '@/shared/address/shippingAddresses'
+import { missingAddressText, refreshShippingAddresses } from '@/shared/address/shippingAddresses'
 import { reloadCart } from '@/shared/cart/loadCart'
 import { orderConfirmAccessors, type CheckoutGroup, type CheckoutSource } from '@/shared/order/checkout'
 import { addressIdOf, takeCartCheckout, takeRepurchaseCheckout } from '@/shared/order/checkoutHandOff'
@@ -238,6 +238,7 @@ export function useOrderConfirm() {
     priceFailure: price.priceFailure,
     isUnavailable: price.isUnavailable,
     currentAddress,
+    missingAddress: computed(() => missingAddressText('选择您的收货物地址')),
     orderGroups,
     productTotal: price.productTotal,
     activityDiscount: price.activityDiscount,
