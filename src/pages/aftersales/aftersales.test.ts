@@ -52,7 +52,7 @@ beforeEach(() => {
       toast: ({ title }) => void said.push(title),
       loading: (title) => {
         said.push(title)
-        return () => {}
+        return () => void said.push('...')
       },
       modal: async ({ content = '' }) => {
         said.push(content)
@@ -128,11 +128,13 @@ it('offers nothing that another page has just done', async () => {
 it('gives a sign while the merchant is long looked for', async () => {
   record = { id: '1', status: 0, orderId: '2', subOrderId: '3' }
   answers.orderDetail = () => new Promise(() => {})
-  const { result } = inPage(useAftersaleDetail, { query })
+  const { result, close } = inPage(useAftersaleDetail, { query })
   await pass(10)
   result.handleAction('contact')
   await pass(1000)
   expect(said).toEqual(['加载中...'])
+  close() // and takes it along
+  expect(said).toEqual(['加载中...', '...'])
 })
 
 it('shows evidence by links that are still good', async () => {

@@ -7,10 +7,10 @@ import { openPage } from '@/base/navigation/router'
 import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE, USER_PAGE } from '@/base/pagePath'
-import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { awaited } from '@/base/request/request'
+import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { showError, showFailure } from '@/base/request/showError'
-import { signWhenSlow } from '@/base/signWhenSlow'
+import { useSlowSign } from '@/base/useSlowSign'
 import { now, timeSince } from '@/host/clock'
 import { previewImage } from '@/host/media'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -70,6 +70,7 @@ const changes: Record<'cancel' | 'escalate', Change> = {
 /** One case of a refund or a return, loaded anew on every show. */
 export function useAftersaleDetail() {
   const page = useOwnPage()
+  const signWhenSlow = useSlowSign()
   const aftersaleId = ref('')
   const detail = shallowRef<Aftersale>()
   const loading = ref(false)

@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import { showError } from '@/base/request/showError'
-import { signWhenSlow } from '@/base/signWhenSlow'
+import { useSlowSign } from '@/base/useSlowSign'
 import { now, timeSince } from '@/host/clock'
 import { firstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
@@ -39,6 +39,7 @@ const ONE_WISH = 400
  */
 export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart): unknown } = {}) {
   const cart = useCartStore()
+  const signWhenSlow = useSlowSign()
   void firstPicture()
     .then(wayIntoCart)
     .catch(() => {})

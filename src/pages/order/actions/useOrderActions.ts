@@ -8,7 +8,7 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
-import { signWhenSlow } from '@/base/signWhenSlow'
+import { useSlowSign } from '@/base/useSlowSign'
 import { log } from '@/host/log'
 import { modal, toast, type ModalOptions } from '@/host/ui'
 import { navigateToAftersaleAfterApply } from '@/shared/aftersale/aftersaleNavigation'
@@ -38,6 +38,7 @@ type Question = Pick<ModalOptions, 'content' | 'cancelText' | 'confirmText'>
 /** What the buttons of an order do, on every page that shows them. */
 export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   const page = useOwnPage()
+  const signWhenSlow = useSlowSign()
   const say = (title: string) => toast({ title })
   const report = (title: string) => toast({ title, icon: 'success' })
   const ask = async (question: Question) =>

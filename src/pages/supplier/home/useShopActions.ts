@@ -2,7 +2,7 @@ import { oneAtATime } from '@/base/lateAnswers'
 import { promptLogin, watchLoginPrompt } from '@/base/login/authCoordinator'
 import { clearSession } from '@/base/login/clearSession'
 import { getSessionProblem } from '@/base/login/session'
-import { signWhenSlow } from '@/base/signWhenSlow'
+import { useSlowSign } from '@/base/useSlowSign'
 import { useProductCartAction } from '@/shared/cart/useProductCartAction'
 import { useFavorite } from '@/shared/favorite/useFavorite'
 import type { RuntimeShop } from '@/store-decoration/format/runtimeContext'
@@ -12,6 +12,7 @@ import { currentBuyerId, keepShopAction, takeShopAction, type ShopAction } from 
 /** What a buyer does in a shop. It needs a login: without one his wish waits until the login leads back. */
 export function useShopActions(getShop: () => RuntimeShop | undefined) {
   let additions = 0
+  const signWhenSlow = useSlowSign()
   const cart = useProductCartAction({ onAdded: () => additions++ })
   const favorites = useFavorite()
   const askFollowState = oneAtATime(() => favorites.fetchShopFavoriteStatus(getShop()?.shopId ?? ''))
