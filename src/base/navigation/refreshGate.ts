@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, shallowReactive } from 'vue'
 import { toPagePath } from '@/base/pagePath'
 import { now, timeSince } from '@/host/clock'
 
@@ -21,7 +21,7 @@ interface PageRefreshMark {
 const pageRefreshMarks = new Map<string, PageRefreshMark>()
 
 function markOf(path: string): PageRefreshMark {
-  const mark = pageRefreshMarks.get(path) ?? { lastRefreshTime: 0, changes: 0 }
+  const mark = pageRefreshMarks.get(path) ?? shallowReactive<PageRefreshMark>({ lastRefreshTime: 0, changes: 0 })
   pageRefreshMarks.set(path, mark)
   return mark
 }
@@ -35,6 +35,8 @@ export function createPageRefreshGate(pagePath: string, interval: number) {
       const { lastRefreshTime, changes, shown } = markOf(path)
       return shown !== changes || timeSince(lastRefreshTime) >= interval
     },
+    /** To watch: an answer may come when the buyer is on the page again, and no show follows. */
+    countChanges: () => markOf(path).changes,
     markPageRefreshed: () => void end(markOf(path).changes),
     /** For slow answers: take it before asking. What changes later is not in the answer, and the page loads again. */
     startRefresh() {
@@ -50,7 +52,7 @@ export function createPageRefreshGate(pagePath: string, interval: number) {
   }
 }
 
-/** Something that page shows has changed: it loads again on its next show. */
+/** Something that page shows has changed: it loads again on its next show, or at once when it watches. */
 export function invalidatePageRefresh(pagePath: string): void {
   markOf(toPagePath(pagePath)).changes++
 }

@@ -262,7 +262,7 @@ test('the user centre asks again only when it was not answered, or after five mi
 test('a profile that answers an earlier login is shown to nobody else', async () => {
   const { ask, give } = held()
   answers.home = ask
-  const { emit, result } = inPage(useUserPage)
+  const { result } = inPage(useUserPage)
   await settle()
   clearSession('logout')
   expect(result.name.value).toBe('点击登录')
@@ -271,8 +271,7 @@ test('a profile that answers an earlier login is shown to nobody else', async ()
   await settle()
   expect(result.name.value).toBe('微信用户')
 
-  answers.home = () => ({ nickname: '李麦' })
-  emit('show')
+  give({ nickname: '李麦' }) // nobody has left the page: it has asked by itself
   await settle()
   expect(result.name.value).toBe('李麦')
 })

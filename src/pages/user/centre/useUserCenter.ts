@@ -2,9 +2,7 @@ import { computed } from 'vue'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import type { OwnPage } from '@/base/navigation/useOwnPage'
-import { USER_PAGE } from '@/base/pagePath'
+import type { RequestOptions } from '@/base/request/request'
 import { log } from '@/host/log'
 import {
   getBuyerProfileContext,
@@ -28,7 +26,7 @@ export function useUserCenter() {
    * True when this call has brought the profile; false too while another one still asks for it. After a change it asks
    * anew, whatever is on its way.
    */
-  async function fetchProfile({ isChanged = false } = {}): Promise<boolean> {
+  async function fetchProfile({ isChanged = false } = {}, options?: RequestOptions): Promise<boolean> {
     if (!isLoggedIn.value) {
       profileHome.value = null
       profileContext.value = null
@@ -39,7 +37,7 @@ export function useUserCenter() {
     isProfileLoading.value = true
     const isSameBuyer = sameBuyer()
     try {
-      const [home, context] = await Promise.all([getBuyerProfileHome(), getBuyerProfileContext()])
+      const [home, context] = await Promise.all([getBuyerProfileHome(options), getBuyerProfileContext(options)])
       if (!isSameBuyer() || !isNewest()) return false
       profileHome.value = home
       profileContext.value = context
@@ -58,12 +56,6 @@ export function useUserCenter() {
     if (profileContext.value) profileContext.value = { ...profileContext.value, ...saved }
   }
 
-  /** For the page that has changed it: the buyer may have gone back before the answer, to one that shows the profile. */
-  function renewProfile({ isOnTop }: OwnPage): void {
-    invalidatePageRefresh(USER_PAGE)
-    if (!isOnTop()) void fetchProfile({ isChanged: true }).catch(() => {})
-  }
-
   return {
     authUser,
     isLoggedIn,
@@ -73,6 +65,5 @@ export function useUserCenter() {
     couponCount: computed(() => profileHome.value?.couponCount ?? 0),
     fetchProfile,
     showSaved,
-    renewProfile,
   }
 }

@@ -7,7 +7,9 @@ import { USER_AVATAR_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { createPageRefreshGate, invalidatePageRefresh, USER_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
+import { quiet, type RequestOptions } from '@/base/request/request'
 import { onPageShow } from '@/host/pages'
 import { modal } from '@/host/ui'
 import { CERTIFICATION_STATUS_DISPLAY } from '@/shared/account/profile'
@@ -64,14 +66,19 @@ export function useUserPage() {
   const { authUser, isLoggedIn, profileHome, profileContext, couponCount, fetchProfile } = useUserCenter()
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(USER_PAGE)
   const gate = createPageRefreshGate(USER_PAGE, USER_REFRESH_INTERVAL)
+  const { isInSight } = useOwnPage()
 
-  onPageShow(async () => {
-    consumeTabBarEntry()
+  async function refresh(options?: RequestOptions): Promise<void> {
     if (!gate.shouldRefreshPage()) return
     const { isChanged, markRefreshed } = gate.startRefresh()
-    const isFresh = await fetchProfile({ isChanged }).catch(() => false) // the next show tries again
+    const isFresh = await fetchProfile({ isChanged }, options).catch(() => false) // the next show tries again
     if (isFresh) markRefreshed()
+  }
+  onPageShow(() => {
+    consumeTabBarEntry()
+    void refresh()
   })
+  watch(gate.countChanges, () => void (isInSight() && refresh(quiet)))
 
   const avatarLoadFailed = ref(false)
   watch(profileHome, () => (avatarLoadFailed.value = false))

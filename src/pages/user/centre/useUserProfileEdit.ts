@@ -5,8 +5,10 @@ import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { uploadApi } from '@/base/media/upload'
 import { goBack } from '@/base/navigation/router'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { usePageLoading } from '@/base/navigation/usePageLoading'
+import { USER_PAGE } from '@/base/pagePath'
 import { chooseImageWithPermission } from '@/base/media/choosePictures'
 import { isCancelledOrGuarded } from '@/base/permission'
 import { awaited, quiet, UnansweredError } from '@/base/request/request'
@@ -66,8 +68,8 @@ function birthdayToShow(birthday: string): string {
 export function useUserProfileEdit() {
   const loading = usePageLoading()
   const { user, refreshBuyerContext } = useAuth()
-  const { showSaved, renewProfile } = useUserCenter()
-  const page = useOwnPage()
+  const { showSaved } = useUserCenter()
+  const { later } = useOwnPage()
   const { form, takeAnswer, isChanged, resumeDraft } = useDraft(editable(user.value ?? {}))
   const phone = ref(user.value?.phone)
   const avatarLoadFailed = ref(false)
@@ -160,7 +162,7 @@ export function useUserProfileEdit() {
       return wanted
     })
     if (isSameBuyer()) showSaved({ nickname: saved.nickname, avatar: saved.avatar })
-    renewProfile(page)
+    invalidatePageRefresh(USER_PAGE)
     await helpful(refreshBuyerContext(quiet)).catch((failure: unknown) =>
       log('warn', '[useUserProfileEdit] 保存后刷新资料失败:', failure),
     )
@@ -174,7 +176,7 @@ export function useUserProfileEdit() {
       isLocked.value = await save()
       if (!isLocked.value) return
       toast({ title: '保存成功', icon: 'success' })
-      page.later(LEAVE_AFTER, () => void goBack())
+      later(LEAVE_AFTER, () => void goBack())
     } catch (failure) {
       log('error', '[useUserProfileEdit] 保存失败:', failure)
       isLocked.value = false

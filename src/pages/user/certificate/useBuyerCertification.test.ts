@@ -117,17 +117,6 @@ test('an application whose answer was lost is not sent twice', async () => {
   ])
 })
 
-test('the user centre hears of an application that was sent as the buyer went back', async () => {
-  status = 3
-  detail = rejected
-  const { result, close } = await open()
-  await result.startRejectedEditing()
-  const submitting = result.submit()
-  close()
-  await submitting
-  expect(countOf('/home')).toBe(1)
-})
-
 test('what the buyer had changed when the login ended is there again after it', async () => {
   status = 3
   detail = rejected

@@ -1,7 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
-import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { USER_PAGE } from '@/base/pagePath'
 import { required } from '@/base/records'
 import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
@@ -9,7 +10,6 @@ import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import type { CertStatus } from '@/shared/account/profile'
-import { useUserCenter } from '../centre/useUserCenter'
 import { cleanBusinessTags, preferredTagValue, tagNamesOf } from './businessTags'
 import {
   getCertificationDetail,
@@ -58,8 +58,6 @@ const isSameApplication = (record: CertificationApplication, request: Certificat
 
 /** The certification of the buyer's shop: its state, and the application with its private papers. */
 export function useBuyerCertification() {
-  const page = useOwnPage()
-  const { renewProfile } = useUserCenter()
   const certificationStatus = ref<CertStatus | null>(null)
   const statusLoading = ref(false)
   const statusError = shallowRef<unknown>()
@@ -260,7 +258,7 @@ export function useBuyerCertification() {
       detailError.value = ''
       const sent = present ?? normalizeCertificationRecord({ ...request, ...result, status: 0 })
       detail.value = { ...sent, businessTagNames: tagNamesOf(sent, businessTags.value) }
-      renewProfile(page)
+      invalidatePageRefresh(USER_PAGE)
       if (isMine) toast({ title: '提交成功，请等待平台审核', icon: 'success' })
       else toast({ title: '已提交过认证申请，请核对' })
       await loadDetail()
