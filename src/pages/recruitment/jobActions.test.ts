@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { lost, useBackend } from '@/base/request/testing'
+import { inPage } from '@/host/testing'
 import { confirmJobAction } from './jobActions'
 import { normalizeRecruitmentJob } from './jobs'
+import { useRecruitmentJobDetail } from './list/useRecruitmentJobDetail'
 
 const { backend } = useBackend()
 
@@ -28,4 +30,16 @@ test('an action whose answer was lost is looked for before the owner hears of a 
     return lost()
   }
   expect(await confirmJobAction(shown, 'delete')).toBe('已删除')
+})
+
+test.each([
+  ['操作失败，请重试', lost],
+  ['招聘状态已变化，请刷新后重试', () => new Error('')],
+])('the owner reads "%s"', async (text, answer) => {
+  const job = { id: '9', userId: '7', auditStatus: 1, publishStatus: 1 }
+  Object.assign(backend.answers, { 'jobs-detail': () => job, mine: () => ({ list: [job] }), publish: answer })
+  const { detail, performAction } = inPage(() => useRecruitmentJobDetail(), { query: { id: '9' } }).result
+  await expect.poll(() => detail.value).toBeTruthy()
+  await performAction('offline')
+  expect(backend.toasts.slice(1)).toEqual([text])
 })

@@ -4,6 +4,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { UnansweredError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -77,7 +78,8 @@ export function useRecruitmentJobDetail() {
       else await fetchDetail()
     } catch (failure) {
       if (isHandledAuthError(failure)) return
-      showReason(failure, '招聘状态已变化，请刷新后重试')
+      const isLost = failure instanceof UnansweredError
+      showReason(failure, isLost ? '操作失败，请重试' : '招聘状态已变化，请刷新后重试')
       await fetchDetail()
     } finally {
       operation.value = ''
