@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { clearSession } from '@/base/login/clearSession'
 import { lost, useBackend } from '@/base/request/testing'
 import { inPage } from '@/host/testing'
 import { confirmJobAction } from './jobActions'
@@ -42,4 +43,14 @@ test.each([
   await expect.poll(() => detail.value).toBeTruthy()
   await performAction('offline')
   expect(backend.toasts.slice(1)).toEqual([text])
+})
+
+test('a job that was kept from a visitor is asked for again after his login', async () => {
+  backend.answers['jobs-detail'] = () => new Error('招聘信息不存在或已删除')
+  const { result: page, emit } = inPage(() => useRecruitmentJobDetail(), { query: { id: '9' } })
+  await expect.poll(() => page.error.value).toBeTruthy()
+  backend.answers['jobs-detail'] = () => ({ id: '9' })
+  clearSession('server-expired')
+  emit('show')
+  await expect.poll(() => page.detail.value?.id).toBe('9')
 })

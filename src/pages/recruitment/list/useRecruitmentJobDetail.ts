@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { maskPhone } from '@/base/format'
-import { newestWins } from '@/base/lateAnswers'
+import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -26,10 +26,13 @@ export function useRecruitmentJobDetail() {
   const operation = ref<JobAction | ''>('')
   const loads = newestWins()
   let id = ''
+  /** Whoever isn't its owner is told of a job in review that it doesn't exist. */
+  let isSameBuyer = sameBuyer()
 
   async function fetchDetail(): Promise<void> {
     if (!id) return void (error.value = new Error(GONE))
     const isNewest = loads.start()
+    isSameBuyer = sameBuyer()
     loading.value = true
     error.value = undefined
     try {
@@ -52,7 +55,7 @@ export function useRecruitmentJobDetail() {
     void fetchDetail()
   })
   onPageShow(() => {
-    if (wasEdited) void fetchDetail()
+    if (wasEdited || !isSameBuyer()) void fetchDetail()
     wasEdited = false
   })
 
