@@ -49,7 +49,8 @@ export function useOrderDetail() {
   const loads = newestWins()
   async function fetchOrderDetail({ resetCurrent = false } = {}): Promise<BuyerOrder | undefined> {
     // only the part that was cancelled: the main order goes on with the other shops' parts
-    if (resetCurrent && order.value) query.value = { ...query.value, subOrderId: order.value.subOrderId }
+    if (resetCurrent && order.value)
+      query.value = { ...query.value, subOrderId: order.value.subOrderId, orderStatus: '' }
     const { orderId, subOrderId } = query.value
     if (!orderId) return undefined
     const isNewest = loads.start()

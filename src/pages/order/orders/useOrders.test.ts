@@ -308,6 +308,17 @@ describe('the detail page', () => {
     expect(result.orderStatusTitle.value).toBe('已取消')
   })
 
+  it('gives a cancelled order no former status when it cannot be loaded again', async () => {
+    answers.orderDetail = () => part('2', unpaid)
+    const { result } = open()
+    await pass(10)
+    answers.orderDetail = () => new Error('太忙了')
+    const [cancel] = result.bottomActions.value
+    if (cancel) result.handleBottomAction(cancel)
+    await pass(10)
+    expect([said, result.orderStatusTitle.value]).toEqual([['订单已取消'], '订单详情'])
+  })
+
   it('shows a received order as completed, even while the server does not', async () => {
     answers.orderDetail = () => part('2', { orderStatus: 7, orderStatusText: '已发货' })
     const { result } = open()
