@@ -5,7 +5,7 @@ import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { readAftersaleListItem } from '@/shared/aftersale/aftersales'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import { useAftersaleDetail } from './useAftersaleDetail'
-import { toAftersaleCard } from './useAftersaleList'
+import { toAftersaleCard, useAftersaleList } from './useAftersaleList'
 import { useReturnShipment } from './useReturnShipment'
 
 const query = { aftersaleId: '1' }
@@ -27,6 +27,8 @@ const acts: Record<string, (body: Record<string, unknown>) => void> = {
 }
 const answers: Record<string, () => unknown> = {
   getDetail: () => record,
+  page: () => ({ list: [record], total: 1 }),
+  orderDetail: () => new Promise(() => {}),
   list: () => [{ id: '8', companyName: '顺丰速运' }, { id: '9' }],
 }
 
@@ -127,7 +129,6 @@ it('offers nothing that another page has just done', async () => {
 
 it('gives a sign while the merchant is long looked for', async () => {
   record = { id: '1', status: 0, orderId: '2', subOrderId: '3' }
-  answers.orderDetail = () => new Promise(() => {})
   const { result, close } = inPage(useAftersaleDetail, { query })
   await pass(10)
   result.handleAction('contact')
@@ -184,6 +185,14 @@ it('keeps what was typed about a parcel through a new login', async () => {
   const { result: again } = inPage(useReturnShipment, { query })
   expect(again.form.value).toMatchObject({ trackingNo: 'SF1', remark: '易碎', selectedCompany: { id: '8' } })
   undoLogin()
+})
+
+it('tells who pulls the list down in vain that its cases are old', async () => {
+  const { result } = inPage(useAftersaleList)
+  await pass(10)
+  losesAnswerOf = ['page']
+  await result.pullDown()
+  expect([said, result.list.value.length]).toEqual([['加载失败，请重试'], 1])
 })
 
 it('counts the pieces of a case, whatever the server leaves out', () => {

@@ -1,6 +1,6 @@
-import { ref } from 'vue'
 import { formatDateTime } from '@/base/format'
 import { usePagination } from '@/base/lists/usePagination'
+import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { openPage } from '@/base/navigation/router'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -37,8 +37,6 @@ export function useAftersaleList() {
   )
   onPageShow(() => void renew())
 
-  const refreshing = ref(false)
-
   return {
     list,
     loading,
@@ -46,12 +44,7 @@ export function useAftersaleList() {
     hasMore,
     refresh,
     loadMore,
-    refreshing,
-    async handlePullDown(): Promise<void> {
-      refreshing.value = true
-      await refresh()
-      refreshing.value = false
-    },
+    ...usePullRefresh(refresh, () => ({ list, error })),
     openDetail({ id }: AftersaleListItem): void {
       if (id) void openPage('/pages/aftersales/detail', { aftersaleId: id })
       else toast({ title: '售后单信息缺失' })
