@@ -13,7 +13,7 @@ import {
   type Read,
   type Reader,
 } from '@/base/records'
-import { httpClient, quiet } from '@/base/request/request'
+import { awaited, httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 import { readOrder } from '@/shared/order/orders'
 
@@ -165,5 +165,5 @@ export async function getInvoiceDetail(subOrderId: string, invoiceId?: string): 
 }
 
 export function sendInvoiceEmail(body: { subOrderId: string; email: string }): Promise<unknown> {
-  return httpClient.post(`${families.invoice}/sendEmail`, body, quiet)
+  return httpClient.post(`${families.invoice}/sendEmail`, body, awaited)
 }
