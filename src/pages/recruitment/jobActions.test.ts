@@ -5,6 +5,7 @@ import { inPage } from '@/host/testing'
 import { confirmJobAction } from './jobActions'
 import { normalizeRecruitmentJob } from './jobs'
 import { useRecruitmentJobDetail } from './list/useRecruitmentJobDetail'
+import { useRecruitmentMine } from './mine/useRecruitmentMine'
 
 const { backend } = useBackend()
 
@@ -53,4 +54,25 @@ test('a job that was kept from a visitor is asked for again after his login', as
   clearSession('server-expired')
   emit('show')
   await expect.poll(() => page.detail.value?.id).toBe('9')
+})
+
+test("a job whose deletion is answered after its page was left leaves the owner's list", async () => {
+  const job = { id: '9', userId: '7', auditStatus: 1, publishStatus: 1 }
+  let jobs = [job]
+  let answer = () => {}
+  Object.assign(backend.answers, {
+    'jobs-detail': () => job,
+    mine: () => ({ list: jobs }),
+    delete: () => new Promise<void>((resolve) => (answer = resolve)),
+  })
+  const { result: page, close } = inPage(() => useRecruitmentJobDetail(), { query: { id: '9' } })
+  await expect.poll(() => page.detail.value).toBeTruthy()
+  const deleting = page.performAction('delete')
+  close()
+  const { current } = inPage(() => useRecruitmentMine()).result
+  await expect.poll(() => current.value.list.value.length).toBe(1)
+  jobs = []
+  answer()
+  await deleting
+  await expect.poll(() => current.value.list.value.length).toBe(0)
 })

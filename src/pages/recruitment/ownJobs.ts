@@ -10,8 +10,8 @@ import {
   type RecruitmentJobForm,
 } from './jobs'
 
-/** Grows with every job that is accepted after the buyer has left its form: his list was loaded too early. */
-export const acceptedLate = ref(0)
+/** Grows with what is done to a job after the buyer has left its page or form: his list was loaded too early. */
+export const changedLate = ref(0)
 
 /** To the last one: only a whole list tells that a job is not there. */
 export const listOwnJobs = (): Promise<RecruitmentJob[]> => everyRecord(fetchMyJobs)

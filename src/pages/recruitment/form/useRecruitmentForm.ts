@@ -16,7 +16,7 @@ import { modal, toast } from '@/host/ui'
 import { useAuth } from '@/shared/account/useAuth'
 import { createJob, fetchJobDetail, jobOwnerActions, type RecruitmentJob, type RecruitmentJobForm } from '../jobs'
 import { backToMyJobs, MY_JOBS } from '../jobActions'
-import { acceptedLate, changeOwnJob, deleteOwnJob, findOwnJob, listOwnJobs } from '../ownJobs'
+import { changedLate, changeOwnJob, deleteOwnJob, findOwnJob, listOwnJobs } from '../ownJobs'
 import { emptyJob, findProblem, holdsJob, toJobForm, toJobInput } from './jobRules'
 
 const uneditable: Partial<Record<RecruitmentJob['displayStatus'], string>> = {
@@ -125,7 +125,7 @@ export function useRecruitmentForm() {
       await send()
       endDraft()
       isAccepted = true
-      if (!page.isOnTop()) acceptedLate.value++
+      if (!page.isOnTop()) changedLate.value++
       page.leaveAfter(0, backToMyJobs)
     } catch (failure) {
       submitting.value = false

@@ -12,6 +12,7 @@ import { useAuth } from '@/shared/account/useAuth'
 import { openCustomerService } from '@/shared/chat/customerService'
 import { backToMyJobs, confirmJobAction } from '../jobActions'
 import { fetchJobDetail, jobOwnerActions, type JobAction, type RecruitmentJob } from '../jobs'
+import { changedLate } from '../ownJobs'
 
 const GONE = '招聘信息不存在或已删除'
 
@@ -86,6 +87,7 @@ export function useRecruitmentJobDetail() {
       await fetchDetail()
     } finally {
       operation.value = ''
+      if (!page.isOnTop()) changedLate.value++
     }
   }
 

@@ -19,7 +19,7 @@ import {
   type RecruitmentJob,
   type RecruitmentStatistics,
 } from '../jobs'
-import { acceptedLate } from '../ownJobs'
+import { changedLate } from '../ownJobs'
 
 const TABS: readonly { filter: MyJobFilter; text: string; count: keyof RecruitmentStatistics }[] = [
   { filter: 'all', text: '全部', count: 'totalCount' },
@@ -71,7 +71,7 @@ export function useRecruitmentMine() {
     void load('renew')
   }
   onPageShow(showNewest)
-  watch(acceptedLate, () => page.isInSight() && showNewest())
+  watch(changedLate, () => page.isInSight() && showNewest())
 
   const refreshing = ref(false)
   /** id of the job whose owner's action runs, "" for none */
