@@ -166,7 +166,16 @@ test('a service is found by its category and ordered', async () => {
 })
 
 test('a recipe is watched, its ingredients go into the cart, its files onto the phone', async () => {
-  const { page, errors } = await openRoad({ buyer: 'demo', start: '/pages/content/list' })
+  const { page, errors, open, control } = await openRoad({ buyer: 'demo' })
+  control('net.fail', { match: 'GET apis/content/buyer/material-category', as: 'drop' })
+  control('net.fail', { match: 'POST apis/content/buyer/materials', as: 'drop' })
+  await open('/pages/content/list')
+  const retry = page.getByRole('button', { name: '重试' })
+  await retry.waitFor()
+  control('net.clear')
+  errors.length = 0
+  await retry.tap()
+  await page.getByText('饼干', { exact: true }).waitFor() // the categories come with the materials
   await page.getByText('日式生吐司配方').last().tap()
   const video = page.locator('video').first()
   await video.scrollIntoViewIfNeeded()
