@@ -3,7 +3,7 @@ import { sameBuyer } from '@/base/lateAnswers'
 import { everyRecord } from '@/base/lists/everyRecord'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
-import { sendChange } from '@/base/request/sendChange'
+import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { showError } from '@/base/request/showError'
 import { toast } from '@/host/ui'
 import { claimCoupon, fetchUserCouponPage, type CouponClaimResult, type CouponRecord } from './coupons'
@@ -57,6 +57,7 @@ export function useCouponClaims({ reload, staleText }: { reload: () => Promise<b
       if (!(await reload())) toast({ title: staleText })
     } catch (failure) {
       showError(failure, '领取失败，请稍后重试')
+      if (mayHaveMoved(failure)) void reload() // another phone may have claimed it
     } finally {
       receivingIds.delete(id)
     }

@@ -56,6 +56,15 @@ test('a coupon whose claim is not confirmed goes until the list has been read ag
   expect(ids()).toEqual(['5'])
 })
 
+test('a coupon that another phone has claimed is offered no longer once the server refuses it', async () => {
+  const { claim, entries } = await openCenter()
+  backend.answers.claim = () => new Error('优惠券已领完')
+  offered = offered.slice(1)
+  await claim(coupon)
+  await expect.poll(() => entries.value.map(({ id }) => id)).toEqual(['6'])
+  expect(backend.toasts).toEqual(['优惠券已领完'])
+})
+
 test('when the answer to a claim is lost, the coupons that the buyer holds tell', async () => {
   const { claim, claimedIds } = await openCenter()
   const coupon = readCoupon({ id: '5', claimableCount: 3, claimedCount: 1 })
