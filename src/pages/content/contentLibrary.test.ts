@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import { ref } from 'vue'
 import { httpClient } from '@/base/request/request'
-import { memoryStorage, replaceHost } from '@/host/testing'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { contentLibraryApi, normalizeContentAttachment } from './contentLibrary'
+import { useContentShare } from './material/useContentShare'
 
 replaceHost({ storage: memoryStorage() })
 const answer = (data: unknown) => vi.spyOn(httpClient, 'get').mockResolvedValueOnce(data)
@@ -81,4 +83,13 @@ test.each<[string, object, object]>([
 test('an answer without a material is a failure, and no empty page', async () => {
   answer(null)
   await expect(contentLibraryApi.getDetail('7')).rejects.toThrow()
+})
+
+test('the link to a material that has not loaded leads to it', async () => {
+  const copied: string[] = []
+  const setClipboard = async (text: string) => void copied.push(text)
+  const undo = replaceHost({ device: { setClipboard, sharedAddress: (path) => path }, ui: { toast: () => {} } })
+  await inPage(() => useContentShare(ref(), ref('9'))).result.share()
+  expect(copied).toEqual(['/pages/content/detail?id=9'])
+  undo()
 })

@@ -4,9 +4,12 @@ import { onShareRequest } from '@/host/pages'
 import { toast } from '@/host/ui'
 import type { ContentDetail } from '../contentLibrary'
 
-/** A material as it is shared: by its address, or through the phone's own share menu. */
-export function useContentShare(detail: Readonly<Ref<ContentDetail | undefined>>) {
-  const query = computed(() => `id=${encodeURIComponent(detail.value?.id ?? '')}`)
+/**
+ * A material as it is shared: by its address, or through the phone's own share menu. `id` is what the page was opened
+ * with: that much is known before the material has come.
+ */
+export function useContentShare(detail: Readonly<Ref<ContentDetail | undefined>>, id: Readonly<Ref<string>>) {
+  const query = computed(() => `id=${encodeURIComponent(detail.value?.id || id.value)}`)
   const sharePath = computed(() => `/pages/content/detail?${query.value}`)
   const shareTitle = computed(() => detail.value?.title || '烘焙素材中心')
   const shareImage = computed(() => detail.value?.coverUrl ?? '')
