@@ -72,6 +72,8 @@ test('modals queue in call order and each gets its own answer', async () => {
 
 test('sheets answer with the choice, and say when there was none', async () => {
   const source = actionSheet({ items: ['拍照', '相册'] })
+  const secondTap = actionSheet({ items: ['拍照', '相册'] })
+  await expect(secondTap).rejects.toMatchObject({ errMsg: expect.stringContaining('cancel') })
   await tap('拍照', '相册')
   expect(await source).toEqual({ index: 1 })
 
