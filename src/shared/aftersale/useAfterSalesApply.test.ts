@@ -169,6 +169,19 @@ it('asks for other goods too when the sheet was closed after a lost answer', asy
   expect([(await apply.submit())?.aftersaleId, said.at(-1)]).toEqual(['case 2', '申请成功'])
 })
 
+it('lets the buyer choose again when less is left than he asked for', async () => {
+  const renew = () => apply.renewItems(orderOf([item('a', { availableQuantity: 1 })]))
+  const { result: apply } = inPage(() => useAfterSalesApply({ onRefused: () => renew() }))
+  apply.initialize(orderOf([item('a')]), 'REFUND_ONLY')
+  apply.toggleAll()
+  apply.goToReasonStep()
+  apply.selectReason(reason)
+  answers.trial = new Error('可售后数量不足')
+  expect(await apply.goToConfirmStep()).toBe(false)
+  expect([apply.step.value, apply.selectedItems.value.map(apply.getSelectedItemQuantity)]).toEqual([1, [1]])
+  expect([apply.isBusy.value, said]).toEqual([false, ['可售后数量不足']])
+})
+
 it('leads to the case of a lost answer when its goods can no longer be asked for', async () => {
   const found: (string | undefined)[] = []
   const { result: apply } = inPage(() => useAfterSalesApply({ onFound: (made) => found.push(made.aftersaleId) }))

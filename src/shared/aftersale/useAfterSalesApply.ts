@@ -39,10 +39,15 @@ const refuse = (title: string): false => {
   return false
 }
 
-/** The order stands elsewhere than its page shows. */
-function tellRefusal(failure: unknown): void {
-  if (failure instanceof RefusedError) notifyOrderDataChanged()
-}
+/** What can be asked for of an order. */
+const eligibleIn = ({ subOrderId, items }: AftersalesOrderSnapshot): OrderItem[] =>
+  items.filter(
+    (item) =>
+      item.canAftersale === 1 &&
+      availableAftersaleQuantity(item) > 0 &&
+      aftersaleItemId(item) !== '' &&
+      (item.subOrderId || subOrderId) === subOrderId,
+  )
 
 /** Goods can be sent together only if all of them allow the same. */
 function isSelectable(items: readonly OrderItem[]): boolean {
@@ -55,9 +60,12 @@ function isSelectable(items: readonly OrderItem[]): boolean {
 /** Asks for a refund or a return: 1 the goods, 2 how and why, 3 what comes back, with a word and pictures. */
 export function useAfterSalesApply({
   onFound = () => {},
+  onRefused = () => {},
 }: {
   /** An earlier try, whose answer was lost, has made a case: there is nothing more to ask. */
   onFound?: (result: AftersaleApplyResult) => void
+  /** The order stands elsewhere than its page shows. */
+  onRefused?: () => void
 } = {}) {
   const evidence = usePrivateImageUploads({ maxCount: MAX_EVIDENCE, scene: 'aftersales', noun: '凭证' })
   const page = useOwnPage()
@@ -242,13 +250,7 @@ export function useAfterSalesApply({
   function initialize(order: AftersalesOrderSnapshot | undefined, initialType: AftersaleType): boolean {
     reset()
     if (!order?.subOrderId) return refuse('子订单信息缺失，无法申请售后')
-    const items = order.items.filter(
-      (item) =>
-        item.canAftersale === 1 &&
-        availableAftersaleQuantity(item) > 0 &&
-        aftersaleItemId(item) !== '' &&
-        (item.subOrderId || order.subOrderId) === order.subOrderId,
-    )
+    const items = eligibleIn(order)
     if (!items.length) return refuse('当前订单暂无可售后商品')
     subOrderId.value = order.subOrderId
     eligibleItems.value = items
@@ -259,6 +261,23 @@ export function useAfterSalesApply({
     takeAnswer({ aftersaleType: initialType })
     resumeDraft(`aftersale of ${order.subOrderId}`)
     return true
+  }
+
+  /** The order as it is now: when less is left than was asked for, the buyer chooses again. */
+  function renewItems(order: AftersalesOrderSnapshot): void {
+    const asked = JSON.stringify(requestedItems())
+    eligibleItems.value = eligibleIn(order)
+    if (asked === JSON.stringify(requestedItems())) return
+    trials.cancel()
+    calculatingRefundAmount.value = false
+    step.value = 1
+    refundAmount.value = 0
+  }
+
+  function tellRefusal(failure: unknown): void {
+    if (!(failure instanceof RefusedError)) return
+    notifyOrderDataChanged()
+    onRefused()
   }
 
   function toWanted({ val, label }: AftersaleReason = { val: '', label: '' }): WantedCase {
@@ -318,6 +337,7 @@ export function useAfterSalesApply({
     isBusy,
     evidence,
     initialize,
+    renewItems,
     reset,
     isSelected,
     toggleItem,

@@ -188,6 +188,16 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     afterSalesPopupVisible.value = true
   }
 
+  /** The sheet goes on with what is left of the order. */
+  async function handleAfterSalesRefusal(): Promise<void> {
+    const asked = afterSalesOrder.value
+    if (!asked?.orderId) return
+    const now = await reload({ orderId: asked.orderId, subOrderId: asked.subOrderId })
+    if (!now || !afterSalesPopupVisible.value || afterSalesOrder.value !== asked) return
+    afterSalesOrder.value = { ...asked, items: now.items }
+    openedWith = getOrderDataGeneration()
+  }
+
   async function handleAfterSalesSuccess(result: AftersaleApplyResult): Promise<void> {
     if (!afterSalesOrder.value) return
     const { orderId, id, orderNo, subOrderId } = afterSalesOrder.value
@@ -237,5 +247,6 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     afterSalesOrder,
     initialAftersaleType,
     handleAfterSalesSuccess,
+    handleAfterSalesRefusal,
   }
 }
