@@ -88,6 +88,25 @@ test('a title whose answer was lost is not added again, and takes what was chang
   expect([texts[1], ways]).toEqual(['保存成功', ['back']])
 })
 
+test("a title keeps what another phone has changed since, but for its payer's name and number", async () => {
+  const special = {
+    ...bakery,
+    invoiceType: 2,
+    address: 'a',
+    phone: '1',
+    bankName: 'b',
+    bankAccount: '2',
+  }
+  titles = [{ invoiceId: '9', ...special }]
+  answers.getById = () => titles[0]
+  const { form, submit } = inPage(useInvoiceTitleEdit, { query: { invoiceId: '9' } }).result
+  await wait()
+  titles = [{ invoiceId: '9', ...special, taxNo: '7', bankAccount: '3' }]
+  Object.assign(form.value, { title: '新名', bankName: 'c' })
+  await submit()
+  expect(titles).toMatchObject([{ title: '新名', taxNo: bakery.taxNo, bankName: 'c', bankAccount: '3' }])
+})
+
 test('a mail whose answer was lost is not called failed', async () => {
   answers.detail = () => ({ application: { id: '5', invoiceStatus: 3, userEmail: 'a@b.test' } })
   const { handleOpenEmail, handleSendEmail } = inPage(useInvoiceDetail, { query: { subOrderId: '6' } }).result

@@ -3,6 +3,7 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
+import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
@@ -25,9 +26,13 @@ import {
   PERSON,
   titleProblem,
   toTitleBody,
+  type InvoiceTitleForm,
 } from './invoiceForm'
 
 const LEAVE_AFTER = 400
+
+/** Right only together: a company's name with another's number makes an invoice worthless. */
+const PAYER = ['titleType', 'invoiceType', 'title', 'taxNo'] as const
 
 /** Adds a title, or changes the one that the query names. */
 export function useInvoiceTitleEdit() {
@@ -46,12 +51,16 @@ export function useInvoiceTitleEdit() {
   const id = ref('')
   const loading = ref(false)
   const loadFailure = shallowRef<unknown>()
+  /** The title as the form was filled with it, and all that was sent for it since. */
+  let known: InvoiceTitleForm[] = []
 
   async function load(): Promise<void> {
     loading.value = true
     loadFailure.value = undefined
     try {
-      takeAnswer(formOfTitle(await getInvoiceTitle(id.value)))
+      const title = formOfTitle(await getInvoiceTitle(id.value))
+      known = [title]
+      takeAnswer(title)
       resumeDraft(`invoice title ${id.value}`)
     } catch (failure) {
       log('error', '[InvoiceTitleEdit] 获取发票抬头失败:', failure)
@@ -76,16 +85,28 @@ export function useInvoiceTitleEdit() {
     } else if (form.value.title === PERSON) form.value.title = ''
   }
 
-  const update = (invoiceId: string, body: InvoiceTitleRequest) =>
-    sendChange({
+  function update(invoiceId: string, body: InvoiceTitleRequest, read?: () => Promise<InvoiceTitleRequest>) {
+    let sent = body
+    return sendChange({
       of: `invoice title ${invoiceId}`,
       to: JSON.stringify(body),
-      send: () => updateInvoiceTitle({ invoiceId, ...body }),
+      read,
+      send: (present) => updateInvoiceTitle({ invoiceId, ...(sent = present ?? body) }),
       async isDone() {
         const titles = await listInvoiceTitles()
-        return titles.some((one) => one.invoiceId === invoiceId && isSameTitle(one, body))
+        return titles.some((one) => one.invoiceId === invoiceId && isSameTitle(one, sent))
       },
     })
+  }
+
+  /** Another phone may have changed the title since: only what was changed here takes the place of that. */
+  async function putUponPresent(): Promise<InvoiceTitleRequest> {
+    takeAnswer(changedElsewhere(formOfTitle(await getInvoiceTitle(id.value)), known), PAYER)
+    const problem = titleProblem(form.value)
+    if (problem) throw new Error(problem)
+    known.push({ ...form.value })
+    return toTitleBody(form.value)
+  }
 
   const submitting = ref(false)
   async function submit(): Promise<void> {
@@ -95,7 +116,7 @@ export function useInvoiceTitleEdit() {
     submitting.value = true // after a success until the page has gone
     const body = toTitleBody(form.value)
     try {
-      await (id.value ? update(id.value, body) : newTitle.make(body))
+      await (id.value ? update(id.value, body, putUponPresent) : newTitle.make(body))
       endDraft()
       toast({ title: '保存成功', icon: 'success' })
       page.closeAfter(LEAVE_AFTER)
