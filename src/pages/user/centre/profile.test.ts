@@ -273,5 +273,9 @@ test('a profile that answers an earlier login is shown to nobody else', async ()
 
   give({ nickname: '李麦' }) // nobody has left the page: it has asked by itself
   await settle()
-  expect(result.name.value).toBe('李麦')
+  const { name } = inPage(useUserPage).result // as when the change of login opens the pages anew
+  await settle()
+  give({ nickname: '李麦' })
+  await settle()
+  expect([result.name.value, name.value]).toEqual(['李麦', '李麦'])
 })

@@ -23,8 +23,8 @@ export function useUserCenter() {
   const isProfileLoading = usePageState('user:isProfileLoading', false)
 
   /**
-   * True when this call has brought the profile; false too while another one still asks for it. After a change it asks
-   * anew, whatever is on its way.
+   * True when this call has brought the profile, and the next page will find it; false too while another one still asks
+   * for it. After a change it asks anew, whatever is on its way.
    */
   async function fetchProfile({ isChanged = false } = {}, options?: RequestOptions): Promise<boolean> {
     if (!isLoggedIn.value) {
@@ -41,7 +41,7 @@ export function useUserCenter() {
       if (!isSameBuyer() || !isNewest()) return false
       profileHome.value = home
       profileContext.value = context
-      return true
+      return profileHome === usePageState('user:profileHome', null) // a change of login leaves the old page one of its own
     } catch (failure) {
       log('error', '[useUserCenter] 获取个人中心信息失败:', failure)
       throw failure
