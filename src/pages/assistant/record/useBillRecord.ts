@@ -7,6 +7,7 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { saysNotThere } from '@/base/request/notThere'
 import { RefusedError, UnansweredError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
+import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import { after, now } from '@/host/clock'
 import { onKeyboardHeight } from '@/host/device'
@@ -29,6 +30,17 @@ const SIDES = {
   2: { type: 1, orders: '购物订单', bill: '支出' },
   1: { type: 2, orders: '退款订单', bill: '收入' },
 } as const
+
+/** Right only together: an income's category takes no expense. */
+const KIND = ['billType', 'categoryId'] as const
+
+const formOf = ({ type = 2, amount, categoryId, remark = '', billDate }: LedgerBill | LedgerBillSaveRequest) => ({
+  billType: type,
+  categoryId,
+  amountText: `${amount}`,
+  remark,
+  billDate,
+})
 
 class UneditableError extends Error {}
 
@@ -121,8 +133,13 @@ export function useBillRecord() {
     return bill
   }
 
-  function takeBill({ type: billType = 2, amount, categoryId, remark, billDate }: LedgerBill): void {
-    takeAnswer({ billType, categoryId, amountText: `${amount}`, remark, billDate })
+  /** The bill as the form was filled with it, and all that was sent for it since. */
+  let known: ReturnType<typeof formOf>[] = []
+
+  /** Another phone may have corrected it: only what he has changed here takes the place of that. */
+  async function putUponPresent(id: string): Promise<void> {
+    takeAnswer(changedElsewhere(formOf(await fetchBill(id)), known), KIND)
+    if (!selectedCategory.value) await loadCategories()
   }
 
   async function initRecordPage(): Promise<void> {
@@ -136,7 +153,8 @@ export function useBillRecord() {
       const bill = isBillId(id) ? await loadBill(id) : undefined
       if (bill) {
         editingBillId.value = bill.id
-        takeBill(bill)
+        known = [formOf(bill)]
+        takeAnswer(formOf(bill))
       }
       resumeDraft(`bill ${editingBillId.value}`)
       const loading = loadCategories()
@@ -252,10 +270,10 @@ export function useBillRecord() {
     submitting.value = true
     try {
       const id = editingBillId.value || undefined
-      // another phone may have corrected it: only what he has changed here takes the place of that
-      if (id) takeBill(await fetchBill(id))
+      if (id) await putUponPresent(id)
       const bill = readBill()
       if (typeof bill === 'string') throw new Error(bill)
+      known.push(formOf(bill))
       if (!(await ledger.saveBill({ ...bill, id }, newBill.make))) {
         submitting.value = false
         return
