@@ -105,7 +105,10 @@ test('cards that stay show the likes of who is logged in', async () => {
   liked = ['2']
   emit('show')
   expect(shown()).toEqual([])
-  await vi.waitFor(() => expect(shown()).toEqual(['2']))
+  const [first] = cards
+  if (first) await circle.likeItem(first) // sooner than they come
+  await vi.waitFor(() => expect(shown()).toEqual(['1', '2']))
+  expect(backend.sent.at(-1)?.data).toEqual({ liked: true })
 })
 
 test('"关注" is asked for anew after the login has changed', async () => {

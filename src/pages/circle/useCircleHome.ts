@@ -68,7 +68,11 @@ export function useCircleHome() {
     for (const card of cards) card.isLiked = card.isFollowed = card.author.isFollowed = false
     const { columns } = await fetchCircleFeed({ channel, cursor: '', size: cards.length })
     const renewed = new Map(columns.flat().map((card) => [card.id, card]))
-    for (const card of cards) Object.assign(card, renewed.get(card.id))
+    for (const card of cards) {
+      const { isLiked, isFollowed } = card // he may have tapped meanwhile
+      const now = renewed.get(card.id)
+      if (now) Object.assign(card, now, { isLiked: isLiked || now.isLiked, isFollowed: isFollowed || now.isFollowed })
+    }
   }
 
   let login = loginNumber()
@@ -179,7 +183,7 @@ export function useCircleHome() {
         of: `circle author ${author.id}`,
         item,
         read: (card) => card.isFollowed || card.author.isFollowed,
-        show: (isFollowed) => (item.isFollowed = author.isFollowed = isFollowed),
+        show: (isFollowed) => (item.isFollowed = item.author.isFollowed = isFollowed),
         send: (followed) => followCircleUser(author.id, followed),
         text: '[useCircleHome] 关注失败:',
       })
