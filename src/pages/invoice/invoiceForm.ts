@@ -105,6 +105,12 @@ export function toTitleBody(form: InvoiceTitleForm): InvoiceTitleRequest {
   return { titleType, invoiceType, title: title.trim(), ...texts, address, phone }
 }
 
+/** What the form shows of a title that was saved from it: the record has lost the texts that its kind doesn't have. */
+export function formAsSaved(form: InvoiceTitleForm): InvoiceTitleForm {
+  const { titleType, invoiceType, title } = form
+  return { ...emptyTitleForm, titleType, invoiceType, title: title.trim(), ...trimmed(form, enterpriseTexts(form)) }
+}
+
 export function toApplyRequest(subOrderId: string, form: InvoiceApplicationForm): InvoiceApplyRequest {
   const { titleType, invoiceType, invoiceContentCode } = form
   return {

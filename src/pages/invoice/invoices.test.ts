@@ -107,6 +107,23 @@ test("a title keeps what another phone has changed since, but for its payer's na
   expect(titles).toMatchObject([{ title: '新名', taxNo: bakery.taxNo, bankName: 'c', bankAccount: '3' }])
 })
 
+test('a title that was saved as ordinary, unheard, becomes special again with all its texts', async () => {
+  const special = { ...bakery, invoiceType: 2, address: 'a', phone: '1', bankName: 'b', bankAccount: '2' }
+  titles = [{ invoiceId: '9', ...special }]
+  answers.getById = () => titles[0]
+  const { form, submit } = inPage(useInvoiceTitleEdit, { query: { invoiceId: '9' } }).result
+  await wait()
+  form.value.invoiceType = 1
+  lost = 'update'
+  await submit()
+  lost = ''
+  isOffline = false
+  form.value.invoiceType = 2
+  await submit()
+  expect(texts).toEqual(['没有收到结果，请检查网络后查看', '保存成功'])
+  expect(titles).toMatchObject([special])
+})
+
 test('a mail whose answer was lost is not called failed', async () => {
   answers.detail = () => ({ application: { id: '5', invoiceStatus: 3, userEmail: 'a@b.test' } })
   const { handleOpenEmail, handleSendEmail } = inPage(useInvoiceDetail, { query: { subOrderId: '6' } }).result

@@ -19,6 +19,7 @@ import {
 } from '@/shared/invoice/invoices'
 import {
   emptyTitleForm,
+  formAsSaved,
   formOfTitle,
   isEnterprise,
   isSameTitle,
@@ -104,7 +105,7 @@ export function useInvoiceTitleEdit() {
     takeAnswer(changedElsewhere(formOfTitle(await getInvoiceTitle(id.value)), known), PAYER)
     const problem = titleProblem(form.value)
     if (problem) throw new Error(problem)
-    known.push({ ...form.value })
+    known.push(formAsSaved(form.value))
     return toTitleBody(form.value)
   }
 
