@@ -190,6 +190,21 @@ test('a visitor who declines to log in lands on a page that is open to everybody
   await page.waitForURL('**/pages/home/index')
 })
 
+test('a login is no dead end where a reload has taken away the page that waited for an answer', async () => {
+  const { page, control, open } = await openRoad({ buyer: 'demo' })
+  const names = (await control('names')) as Record<string, string>
+  await open(`/pages/product/detail?id=${names['spu.single']}`)
+  await page.getByText('立即购买').tap()
+  await page.getByText('文三路').tap()
+  await page.getByText('愚园路').waitFor()
+  control('login.expire')
+  await page.reload()
+  await page.getByText('重新登录', { exact: true }).tap()
+  await page.waitForURL('**/pages/login/index?*')
+  await page.getByRole('button', { name: '返回' }).tap()
+  await page.waitForURL('**/pages/home/index')
+})
+
 test('two tabs share the login: neither ends what the other has begun, and no page shows the last buyer', async () => {
   const { page, url, control, buyer } = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
   await page.getByText('立即支付').first().waitFor()

@@ -1,5 +1,5 @@
 import { isPublicPage } from '@/base/pagePath'
-import { addInterceptor, pages, type Interceptor } from '@/host/pages'
+import { addInterceptor, pages, routeBelow, type Interceptor } from '@/host/pages'
 import { isAskedForLogin, leaveProtectedPage, promptLogin } from './authCoordinator'
 import { clearSession } from './clearSession'
 import { getSessionProblem, isSessionValid } from './session'
@@ -28,9 +28,9 @@ const loginRouteInterceptor: Interceptor = {
 /** The buyer was asked for the login and does without: the pages that he has left open are not for whoever holds the phone. */
 const backInterceptor: Interceptor = {
   before({ count = 1 }) {
-    const below = pages().slice(0, -count)
-    const [target] = below.slice(-1)
-    if (!target || isPublicPage(target.route) || getSessionProblem() !== 'missing') return
+    const isLast = pages().length === 1 // a reload may have taken away the one below
+    const target = isLast ? routeBelow() : pages().slice(0, -count).slice(-1)[0]?.route
+    if (!target || isPublicPage(target) || getSessionProblem() !== 'missing') return
     if (!isAskedForLogin()) void leaveProtectedPage(count) // else his answer decides
     return false
   },
