@@ -71,13 +71,14 @@ test('a bill is changed with what it has by then, and only in its own book', asy
 
 test('a bill keeps the amount typed last, though the one before had no answer, and a category that fits its type', async () => {
   const bill = { id: '6', bookId: '1', type: 2, amount: 88, billDate: '2026-02-01', categoryId: '11', remark: '' }
-  let looks: unknown[] = [bill, bill, 'lost']
+  let looks: unknown[] = [bill, bill, 'lost', 'lost']
   backend.answers['bill/getById'] = () => looks.shift()
   backend.answers['bill/update'] = 'lost'
   const { form, saveLedgerBill, selectRecordCategory } = await openRecord({ billId: '6' })
   form.value.amountText = '98.50'
   await saveLedgerBill()
-  expect(backend.toasts).toEqual(['没有收到结果，请检查网络后查看'])
+  await saveLedgerBill()
+  expect(backend.toasts).toEqual(Array(2).fill('没有收到结果，请检查网络后查看'))
 
   looks = [{ ...bill, amount: 98.5, type: 1, categoryId: '12' }] // 98.5 had arrived; another phone made it an income
   backend.answers['bill/update'] = null

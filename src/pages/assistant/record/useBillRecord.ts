@@ -5,7 +5,7 @@ import { redirectToLogin } from '@/base/login/authCoordinator'
 import { relaunchPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { saysNotThere } from '@/base/request/notThere'
-import { RefusedError, UnansweredError } from '@/base/request/request'
+import { RefusedError, UnansweredError, UnknownEndError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
 import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
@@ -138,7 +138,11 @@ export function useBillRecord() {
 
   /** Another phone may have corrected it: only what he has changed here takes the place of that. */
   async function putUponPresent(id: string): Promise<void> {
-    takeAnswer(changedElsewhere(formOf(await fetchBill(id)), known), KIND)
+    const present = await fetchBill(id).catch((problem: unknown) => {
+      const mayHaveArrived = known.length > 1 && problem instanceof UnansweredError
+      throw mayHaveArrived ? new UnknownEndError() : problem
+    })
+    takeAnswer(changedElsewhere(formOf(present), known), KIND)
     if (!selectedCategory.value) await loadCategories()
   }
 
