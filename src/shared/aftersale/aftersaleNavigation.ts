@@ -6,25 +6,34 @@ import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
 import type { AftersaleApplyResult } from './aftersales'
 
+/** `undefined` from one that is on its way: it could not be had. */
+type Loaded = BuyerOrder | Promise<BuyerOrder | undefined | void>
+
+/** ms that the buyer waits for his new case */
+const CASE_PATIENCE = 6000
+
 /** Of a case that nobody has looked at yet the id stands only in the order, found by the case's number. */
 async function findCaseId(
   { isSeen, aftersaleId, aftersaleNo }: AftersaleApplyResult,
   ids: OrderIds,
-  order?: BuyerOrder,
+  order?: Loaded,
 ): Promise<string | undefined> {
   if (isSeen) return aftersaleId
-  const holder = order ?? (await helpful(orderApi.getBuyerOrderDetail(ids, quiet)))
+  const asked = Promise.resolve(order).then((loaded) => loaded ?? orderApi.getBuyerOrderDetail(ids, quiet))
+  const holder = await helpful(asked, CASE_PATIENCE)
   return holder?.aftersales.find((one) => one.aftersaleNo && one.aftersaleNo === aftersaleNo)?.id
 }
 
-/** Opens the case that the buyer has just applied for. */
+/** Opens the case that the buyer has just applied for, unless he has left the page that `isOnTop` speaks of. */
 export async function navigateToAftersaleAfterApply(
   result: AftersaleApplyResult,
   ids: OrderIds,
-  order?: BuyerOrder,
+  order?: Loaded,
+  isOnTop = () => true,
 ): Promise<boolean> {
   try {
     const aftersaleId = await findCaseId(result, ids, order)
+    if (!isOnTop()) return false
     if (aftersaleId) {
       await openPage('/pages/aftersales/detail', { aftersaleId })
       return true

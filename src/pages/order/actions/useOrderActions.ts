@@ -1,6 +1,5 @@
 import { ref, shallowRef, watch } from 'vue'
 import { createCheckoutId } from '@/analytics'
-import { helpful } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
@@ -206,9 +205,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     isCaseOpening = true
     tellOthers()
     try {
-      const reloading = reload(ids)
-      const order = result.isSeen ? undefined : await helpful(reloading) // a case that opens late would call him back from elsewhere
-      if (page.isOnTop()) await navigateToAftersaleAfterApply(result, ids, order ?? undefined)
+      await navigateToAftersaleAfterApply(result, ids, reload(ids), page.isOnTop)
     } finally {
       isCaseOpening = false
     }

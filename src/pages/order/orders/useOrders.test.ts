@@ -231,6 +231,27 @@ it('lets the buyer go on when the order of his new case is long in coming', asyn
   expect([said, result.afterSalesPopupVisible.value]).toEqual([['申请成功，可在退款/售后中查看'], true])
 })
 
+it('opens a new case when its order comes after some seconds, but over no other page', async () => {
+  const push = vi.fn(async () => ({ opened: true }))
+  const undoPages = replaceHost({ pages: { push } })
+  const items = [{ id: '5', canAftersale: 1, availableQuantity: 2 }]
+  answers.pageOrders = () => ({ list: [part('1', { items })], total: 1 })
+  answers.orderDetail = () => part('1', { items, aftersales: [{ id: '9', aftersaleNo: 'A1' }] })
+  for (const leaves of [false, true]) {
+    delays = []
+    const { result, close } = inPage(useOrderList)
+    await pass(10)
+    const order = result.displayOrderList.value[0]?.order
+    if (order) result.handleOrderAction(order, { key: 'afterSale', text: '', type: 'default' })
+    delays = [4000, 4000]
+    void result.handleAfterSalesSuccess({ aftersaleId: '', aftersaleNo: 'A1' })
+    if (leaves) close()
+    await pass(7000)
+  }
+  undoPages()
+  expect(push.mock.calls).toEqual([[{ url: '/pages/aftersales/detail?aftersaleId=9' }]])
+})
+
 it('offers no refund of an order that has changed before it was asked for again', async () => {
   const items = [{ id: '5', canAftersale: 1, availableQuantity: 2 }]
   answers.pageOrders = () => ({ list: [part('1', { items })], total: 1 })
