@@ -315,6 +315,17 @@ describe('navigation', () => {
     expect(await failure(host.back())).toBe('navigateBack:fail first page')
   })
 
+  it('goes forward again to a page that answers its opener', async () => {
+    await host.push({ url: '/pages/list?n=a', events: { closed: (n) => note(`heard ${n}`) }, duration: 0 })
+    await host.back({ duration: 0 })
+    seen()
+    history.forward()
+    await next('push')
+    expect([stackNow(), address()]).toEqual([['home', 'a'], '/pages/list?n=a'])
+    await host.back({ duration: 0 })
+    expect(seen()).toContain('heard a')
+  })
+
   it('finds the way back past the links that were followed in a frame', async () => {
     await host.push({ url: '/pages/list?n=a', duration: 0 })
     const frame = document.createElement('iframe')

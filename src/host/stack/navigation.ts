@@ -140,6 +140,7 @@ export async function openAddressInBar(): Promise<void> {
   const page = topPage()
   const key = entryBelow()?.key ?? currentKey() // the page below has an entry of its own, and stands there once
   if (!page || (page.entryKey && key === page.entryKey)) return
+  if (key && page.asked?.key === key) return void (await push({ ...page.asked, duration: 0 }))
   page.entryKey = key
   page.lostOpeners = lostOpeners()
   await replace({ url: urlInBar() })
@@ -167,9 +168,11 @@ async function openOnTop(o: PushOptions, failure?: unknown): Promise<NavResult> 
   try {
     return await inTurn(async () => {
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
+      const opener = topPage()
       hideTopPage()
       await open(page, content, duration)
       await followStack('new entry')
+      if (opener && events) opener.asked = { url, events, key: page.entryKey }
       if (duration > 0) unlockAfter = DOUBLE_TAP
       succeed()
       return { opened: true, channel }

@@ -9,7 +9,7 @@ import {
 } from 'vue'
 import { callSafely } from '../callSafely'
 import type { PageAddress } from './address'
-import type { EventChannel } from './channel'
+import type { ChannelEvents, EventChannel } from './channel'
 
 export interface RouteRecord {
   /** without leading "/" */
@@ -62,6 +62,8 @@ export interface Page extends PageAddress {
   forAnswer?: boolean
   /** bottom to top: a reload has taken them away, and the way back opens them again */
   lostOpeners?: PageEntry[]
+  /** what was last opened from here for an answer, and its entry: the browser's way forward leads there again */
+  asked?: { url: string; events: ChannelEvents; key?: string }
   handlers: Handlers
   loaded: boolean
   /** between a show and the next hide */
