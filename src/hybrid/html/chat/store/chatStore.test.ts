@@ -295,16 +295,20 @@ it('shows in the list what went out last, and everybody who has written', async 
   expect(store.state.conversationOrder).toHaveLength(3)
 })
 
-it('forgets what a shop has taken back while the connection was broken', async () => {
-  platform.say('11', '您好')
+it('forgets what a shop has taken back while the connection was broken, and has read what stood above it', async () => {
+  const left = platform.say('11', '您好')
   await open()
   await settle(1)
-  platform.say('11', '每箱50元')
+  const gone = platform.say('11', '每箱50元')
   expect([texts(), store.activeConversation.value?.unreadCount]).toEqual([['您好 sent', '每箱50元 sent'], 2])
+  store.markRead(gone.id)
   platform.messages.pop()
   platform.cut()
   await settle()
   expect([texts(), store.activeConversation.value?.unreadCount]).toEqual([['您好 sent'], 1])
+  store.markRead(left.id)
+  await settle(500)
+  expect([platform.reads, store.activeConversation.value?.unreadCount]).toEqual([['1'], 0])
 })
 
 it('leaves a way to what a break has kept from an empty conversation', async () => {

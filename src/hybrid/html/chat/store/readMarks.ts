@@ -35,7 +35,8 @@ export function createReadMarks(state: ChatState, book: MessageBook) {
       const message = id && book.messagesOf(id).find((one) => one.messageId === messageId)
       if (!conversation || !message || message.isSelf || isLocal(message)) return
       if (conversation.unreadCount <= 0 || isHidden()) return
-      if (!isMessageAfter(messageId, pending.get(id) ?? conversation.lastReadMessageId)) return
+      const next = book.messagesOf(id).find((one) => one.messageId === pending.get(id)) // unless it was taken back
+      if (!isMessageAfter(messageId, next?.messageId ?? conversation.lastReadMessageId)) return
       pending.set(id, messageId)
       timers.get(id)?.()
       timers.set(
