@@ -2,7 +2,7 @@ import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { CART_PAGE } from '@/base/pagePath'
-import { UnansweredError } from '@/base/request/request'
+import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { addToCart, updateCartQuantity, type CartOperationResult } from './cart'
 import { cartItemsOf } from './cartLines'
@@ -14,8 +14,8 @@ export async function ensureCart(): Promise<void> {
   if (isSessionValid() && !useCartStore().isLoaded) await loadCart().catch(() => {}) // adding tells what is wrong
 }
 
-/** Additions without an answer, by SKU: how many pieces the cart held before. */
-const unanswered = new Map<string, number>()
+/** Additions without an answer, by SKU: how many pieces the cart held before, and may hold since. */
+const unanswered = new Map<string, number[]>()
 forgetWithLogin(() => unanswered.clear())
 
 /**
@@ -30,14 +30,18 @@ export async function putIntoCart(line: { skuId: string; quantity: number }): Pr
   const wanted = held + quantity
   const hasWanted = () => cart.getSkuQuantity(skuId) === wanted
   let change = () => addToCart(line)
-  if (unanswered.get(skuId) === held) {
+  const possible = unanswered.get(skuId) ?? []
+  const isUnseen = possible[0] === held // else he has seen since then what became of it
+  if (isUnseen) {
     await loadCart() // one that can't be read gets no more pieces
+    const present = cart.getSkuQuantity(skuId)
+    if (!possible.includes(present)) throw new UnknownEndError() // another phone's pieces are among them
     const arrived = cartItemsOf(cart.cartGroups).find((one) => one.skuId === skuId)
-    if (arrived && cart.getSkuQuantity(skuId) !== held) {
+    if (arrived && present !== held) {
       const { id } = arrived
       change = () => updateCartQuantity({ id, skuId, quantity: wanted })
     }
-  } // else he has seen since then what became of it
+  }
   let answer: CartOperationResult | undefined
 
   async function send(): Promise<void> {
@@ -59,7 +63,7 @@ export async function putIntoCart(line: { skuId: string; quantity: number }): Pr
     if (!hasWanted()) await sendChange({ of: `cart ${skuId}`, to: `${held} + ${quantity}`, send, isDone })
     unanswered.delete(skuId)
   } catch (failure) {
-    if (failure instanceof UnansweredError) unanswered.set(skuId, held)
+    if (failure instanceof UnansweredError) unanswered.set(skuId, [...(isUnseen ? possible : [held]), wanted])
     throw failure
   }
   return answer

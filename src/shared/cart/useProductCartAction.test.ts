@@ -142,6 +142,18 @@ it('holds what the buyer chose last when the first answer was lost', async () =>
   expect(held).toBe(7)
 })
 
+it('takes nothing away that another phone has put into the cart after a lost answer', async () => {
+  open()
+  isAnswerLost = isCartUnreachable = true
+  await expect(putIntoCart({ skuId: '11', quantity: 9 })).rejects.toThrow()
+  isAnswerLost = isCartUnreachable = false
+  held += 3
+  await expect(putIntoCart({ skuId: '11', quantity: 5 })).rejects.toThrow('没有收到结果')
+  expect(held).toBe(12)
+  await putIntoCart({ skuId: '11', quantity: 5 }) // now he has seen what it holds
+  expect(held).toBe(17)
+})
+
 it('knows what the cart held before this page', async () => {
   held = 5
   await inPage(() => useProductCartAction()).result.handleCartAction(card, tap)
