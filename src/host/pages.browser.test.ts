@@ -302,7 +302,7 @@ describe('navigation', () => {
 
   it('leads back to the pages that wait for an answer, also when a reload has taken them away', async () => {
     await host.push({ url: '/pages/list?n=a', events: {}, duration: 0 })
-    await host.push({ url: '/pages/detail?n=b', events: {}, duration: 0 })
+    await host.push({ url: '/pages/detail?n=b', duration: 0 })
     await host.back({ count: 2, duration: 0 })
     const home = navigation.currentEntry?.key
     history.go(2) // to a page without the others below, as after a reload

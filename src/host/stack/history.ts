@@ -65,10 +65,13 @@ export const entryBelow = (): PageEntry | undefined => history.state?.below
 /** Who waited for an answer when a reload took all pages away, each opener's own below it. */
 export const lostOpeners = (): PageEntry[] => history.state?.openers ?? []
 
+/** Also for what was opened from there: the way to the page that waits leads through all of them. */
 function openersOf(page: Page): PageEntry[] {
-  const opener = page.forAnswer && stack[stack.indexOf(page) - 1]
-  if (!opener) return page.lostOpeners ?? []
-  return opener.record.privateQuery ? [] : [...openersOf(opener), entryOf(opener)]
+  const below = stack[stack.indexOf(page) - 1]
+  if (!below || page.lostOpeners?.length) return page.lostOpeners ?? []
+  const openers = openersOf(below)
+  const isAwaited = page.forAnswer || openers.length > 0
+  return isAwaited && !below.record.privateQuery ? [...openers, entryOf(below)] : []
 }
 
 function stateOf(page: Page): unknown {

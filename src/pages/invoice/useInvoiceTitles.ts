@@ -42,7 +42,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     }
   }
 
-  onPageLoad(({ mode }) => (selectMode.value = mode === 'select' && opener !== undefined)) // a reload leaves no form below
+  onPageLoad(({ mode }) => (selectMode.value = mode === 'select' && opener !== undefined)) // after a reload no form listens
   if (autoFetch) onPageShow(() => void fetchTitles())
 
   function handleEdit({ invoiceId }: InvoiceTitle): void {
