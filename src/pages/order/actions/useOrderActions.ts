@@ -203,10 +203,12 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     const ids = { orderId: orderId || id || orderNo, subOrderId }
     afterSalesPopupVisible.value = false
     isCaseOpening = true
+    const endSign = signWhenSlow()
     tellOthers()
     try {
       await navigateToAftersaleAfterApply(result, ids, reload(ids), page.isOnTop)
     } finally {
+      endSign()
       isCaseOpening = false
     }
   }

@@ -228,7 +228,7 @@ it('lets the buyer go on when the order of his new case is long in coming', asyn
   void result.handleAfterSalesSuccess({ aftersaleId: '', aftersaleNo: 'A1' })
   await pass(7000)
   ask(second)
-  expect([said, result.afterSalesPopupVisible.value]).toEqual([['申请成功，可在退款/售后中查看'], true])
+  expect([said, result.afterSalesPopupVisible.value]).toEqual([['加载中...', '申请成功，可在退款/售后中查看'], true])
 })
 
 it('opens a new case when its order comes after some seconds, but over no other page', async () => {
