@@ -257,6 +257,19 @@ it('shows what the server did although its answer was lost', async () => {
   expect([seen(), said]).toEqual([['1×4✓', '3×3', '4×3✓'], ['已删除']])
 })
 
+it('calls no tick failed that the buyer has taken back while the cart was looked at', async () => {
+  const { cart, find, seen } = await openCart()
+  const before = seen()
+  server.delay = () => 100
+  server.fault = 'drop'
+  cart.handleItemCheck(find('1'))
+  await pass(150)
+  server.fault = ''
+  cart.handleItemCheck(find('1'))
+  await pass(1000)
+  expect([seen(), said]).toEqual([before, []])
+})
+
 it('calls no change failed that may have been made, as long as nobody can look', async () => {
   const { cart, find } = await openCart()
   server.fault = 'drop'

@@ -31,11 +31,14 @@ export function useCartSelection(lookAfter: (failure: unknown) => Promise<unknow
         // what was tapped since tells what the buyer wants; the next load tells what the server made of it
         if (!isNewest()) return void cart.setCartOperationResult(undefined, change)
         const told = await lookAfter(failure)
+        const isShown = () =>
+          cartItemsOf(cart.cartGroups).every(
+            (one) => !one.available || !ids.includes(one.id) || one.checked === checked,
+          )
+        const isStillWanted = isShown() // he may have tapped there again
         cart.undoChange(change)
         if (!(told instanceof UnansweredError)) return void showFailure(told, errorMessageOf(told, failureText))
-        const held = cartItemsOf(cart.cartGroups).filter(({ id }) => ids.includes(id))
-        const isDone = held.every((item) => isCartItemSelected(item) === checked)
-        if (!isDone) showFailure(told, failureText) // else only the answer was lost
+        if (isStillWanted && !isShown()) showFailure(told, failureText) // else only the answer was lost
       }
     })
   }
