@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
+import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { fetchMarketPosts, type MarketPost, type MarketPostType } from '../market'
 import { useMembership } from '../membership'
@@ -27,14 +28,7 @@ export function useMarketHall() {
   const current = computed(() => lists[activeType.value])
   const membership = useMembership('useMarketHall')
 
-  const isRefreshing = ref(false)
-  async function refresh(): Promise<void> {
-    if (isRefreshing.value) return
-    isRefreshing.value = true
-    await current.value.refresh()
-    await membership.load()
-    isRefreshing.value = false
-  }
+  const refresh = () => Promise.all([current.value.refresh(), membership.load()])
 
   onPageLoad(() => void current.value.refresh())
   onPageShow(() => void membership.load())
@@ -44,8 +38,7 @@ export function useMarketHall() {
     activeType,
     lists,
     current,
-    isRefreshing,
-    refresh,
+    ...usePullRefresh(refresh, () => current.value),
     switchType(type: MarketPostType): void {
       activeType.value = type
       if (!current.value.list.value.length) void current.value.refresh()

@@ -16,7 +16,7 @@ test('a changed post keeps its list on the screen; a deleted one leaves it at on
   replaceHost({ ui: { actionSheet: async () => ({ index: choice }) } })
   const { result: page } = inPage(() => useMarketMyPosts())
   const { list, loadMore, error } = page.posts
-  await page.refresh()
+  await page.pullDown()
   await loadMore()
   await loadMore()
   const row = () => list.value[20] ?? normalizeMarketPost({})

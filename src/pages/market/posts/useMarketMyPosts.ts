@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
+import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { promptLogin } from '@/base/login/authCoordinator'
 import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
@@ -54,13 +55,7 @@ export function useMarketMyPosts() {
 
   watch(savedLate, () => void posts.renew())
 
-  const isRefreshing = ref(false)
-  async function refresh(): Promise<void> {
-    if (isLoginMissing() || isRefreshing.value) return
-    isRefreshing.value = true
-    await posts.refresh()
-    isRefreshing.value = false
-  }
+  const { isRefreshing, pullDown } = usePullRefresh(posts.refresh, () => posts)
 
   async function switchStatus(filter: StatusFilter): Promise<void> {
     if (isLoginMissing() || filter === statusFilter.value) return
@@ -150,7 +145,7 @@ export function useMarketMyPosts() {
     statusFilter,
     switchStatus,
     isRefreshing,
-    refresh,
+    pullDown: async () => void (isLoginMissing() || (await pullDown())),
     operationId: computed(() => operationId.value),
     openMyPostActions,
     isAtGate: membership.isChecking,

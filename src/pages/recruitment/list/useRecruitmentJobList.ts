@@ -1,5 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
+import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { after } from '@/host/clock'
 import { fetchPublicJobs, type RecruitmentJob } from '../jobs'
 
@@ -34,13 +35,14 @@ export function useRecruitmentJobList() {
     void jobs.refresh()
   }
 
-  const refreshing = ref(false)
+  const pull = usePullRefresh(jobs.refresh, () => jobs)
 
   return {
     keyword,
     submittedKeyword,
     jobs,
-    refreshing,
+    refreshing: pull.isRefreshing,
+    refreshWithIndicator: pull.pullDown,
     submitSearch,
     handleKeywordInput(text: string): void {
       keyword.value = text
@@ -50,11 +52,6 @@ export function useRecruitmentJobList() {
     clearSearch(): void {
       keyword.value = ''
       submitSearch()
-    },
-    async refreshWithIndicator(): Promise<void> {
-      refreshing.value = true
-      await jobs.refresh()
-      refreshing.value = false
     },
   }
 }

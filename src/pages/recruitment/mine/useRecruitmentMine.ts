@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
+import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -73,7 +74,7 @@ export function useRecruitmentMine() {
   onPageShow(showNewest)
   watch(changedLate, () => page.isInSight() && showNewest())
 
-  const refreshing = ref(false)
+  const pull = usePullRefresh(refresh, () => current.value)
   /** id of the job whose owner's action runs, "" for none */
   const operationId = ref('')
 
@@ -105,7 +106,8 @@ export function useRecruitmentMine() {
       })),
     ),
     current,
-    refreshing,
+    refreshing: pull.isRefreshing,
+    refreshWithIndicator: pull.pullDown,
     operationId,
     performAction,
     refresh,
@@ -113,11 +115,6 @@ export function useRecruitmentMine() {
       if (operationId.value || filter === activeFilter.value) return
       activeFilter.value = filter
       if (!current.value.list.value.length) void current.value.refresh()
-    },
-    async refreshWithIndicator(): Promise<void> {
-      refreshing.value = true
-      await refresh()
-      refreshing.value = false
     },
   }
 }
