@@ -87,6 +87,20 @@ test('a second tap sends no second login', async () => {
   expect([results, sent.length]).toEqual([[true, false], 2])
 })
 
+test('a profile that comes later than a newer one changes nothing', async () => {
+  let answerLate = (_profile: object) => {}
+  answers.context = () => new Promise((resolve) => (answerLate = resolve))
+  const { buyerPhoneLogin, refreshBuyerContext } = useAuth()
+  const isLoggedIn = buyerPhoneLogin('13800138000', '123456')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(await isLoggedIn).toBe(true)
+  answers.context = () => ({ ...profile, nickname: '新名字' })
+  await refreshBuyerContext()
+  answerLate(profile)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(useUserStore().userInfo?.nickname).toBe('新名字')
+})
+
 test('without the profile the login holds, and waits for none, unless the server has ended it again', async () => {
   answers.context = () => new Error('系统繁忙')
   expect(await useAuth().buyerPhoneLogin('13800138000', '123456')).toBe(true)

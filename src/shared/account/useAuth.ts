@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
 import { analytics } from '@/analytics'
-import { helpful, sameBuyer } from '@/base/lateAnswers'
+import { helpful, newestWins, sameBuyer } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
 import type { AuthUserInfo } from '@/base/login/session'
@@ -25,6 +25,9 @@ const LOGOUT_PAUSE = 1500
 
 /** One login at a time in the whole app, its profile included. */
 const authLoading = ref(false)
+
+/** The profile that a login no longer waits for may come after a newer one. */
+const contextLoads = newestWins()
 
 function profilePatch(context: BuyerProfileContext): Partial<AuthUserInfo> {
   const { nickname, phone, userType, gender, birthday, certStatus, isNewUser, status } = context
@@ -103,9 +106,10 @@ export function useAuth() {
 
   /** Takes the buyer's own profile into the login. An answer for an earlier login changes nothing. */
   async function refreshBuyerContext(options?: RequestOptions): Promise<AuthUserInfo | null> {
+    const isNewest = contextLoads.start()
     const isSameBuyer = sameBuyer()
     const context = await getBuyerProfileContext(options)
-    if (isSameBuyer()) store.setUser(mergeAuthUserInfo(store.userInfo, profilePatch(context)))
+    if (isSameBuyer() && isNewest()) store.setUser(mergeAuthUserInfo(store.userInfo, profilePatch(context)))
     return store.userInfo
   }
 
