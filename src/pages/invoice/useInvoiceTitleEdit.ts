@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { awaited } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
@@ -102,7 +103,7 @@ export function useInvoiceTitleEdit() {
 
   /** Another phone may have changed the title since: only what was changed here takes the place of that. */
   async function putUponPresent(): Promise<InvoiceTitleRequest> {
-    takeAnswer(changedElsewhere(formOfTitle(await getInvoiceTitle(id.value)), known), PAYER)
+    takeAnswer(changedElsewhere(formOfTitle(await getInvoiceTitle(id.value, awaited)), known), PAYER)
     const problem = titleProblem(form.value)
     if (problem) throw new Error(problem)
     known.push(formAsSaved(form.value))

@@ -39,8 +39,8 @@ export async function getDefaultShippingAddress(options?: RequestOptions): Promi
   return orNull(readAddress)(await httpClient.get(`${families.address}/default`, undefined, options))
 }
 
-export async function getShippingAddress(addressId: string): Promise<Address | null> {
-  return orNull(readAddress)(await httpClient.get(`${families.address}/getDetail`, { addressId }, quiet))
+export async function getShippingAddress(addressId: string, options: RequestOptions = quiet): Promise<Address | null> {
+  return orNull(readAddress)(await httpClient.get(`${families.address}/getDetail`, { addressId }, options))
 }
 
 export async function createShippingAddress(body: AddressSaveRequest): Promise<Address> {

@@ -13,7 +13,7 @@ import {
   type Read,
   type Reader,
 } from '@/base/records'
-import { awaited, httpClient, quiet } from '@/base/request/request'
+import { awaited, httpClient, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
 import { readOrder } from '@/shared/order/orders'
 
@@ -121,8 +121,8 @@ export async function listInvoiceTitles(): Promise<InvoiceTitle[]> {
   return list(readTitle)(await httpClient.get(`${families.invoiceTitles}/list`, undefined, quiet))
 }
 
-export async function getInvoiceTitle(invoiceId: string): Promise<InvoiceTitle> {
-  return required(readTitle)(await httpClient.get(`${families.invoiceTitles}/getById`, { invoiceId }, quiet))
+export async function getInvoiceTitle(invoiceId: string, options: RequestOptions = quiet): Promise<InvoiceTitle> {
+  return required(readTitle)(await httpClient.get(`${families.invoiceTitles}/getById`, { invoiceId }, options))
 }
 
 export function addInvoiceTitle(body: InvoiceTitleRequest): Promise<unknown> {

@@ -9,7 +9,7 @@ import { isValidCoordinate } from '@/base/place/coordinates'
 import { chooseLocation, getCurrentPosition, type LocationPick } from '@/base/place/location'
 import { findMapStart } from '@/base/place/places'
 import { useReverseGeocode } from '@/base/place/useReverseGeocode'
-import { quiet, UnknownEndError } from '@/base/request/request'
+import { awaited, quiet, UnknownEndError } from '@/base/request/request'
 import { errorMessageOf, showError, showNotice } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { sleep } from '@/base/values'
@@ -165,7 +165,7 @@ export function useAddressEdit() {
   // --- saving
 
   async function putUponPresent(): Promise<AddressSaveRequest> {
-    const present = await getShippingAddress(id)
+    const present = await getShippingAddress(id, awaited)
     if (present) {
       const changed = changedElsewhere(present, known)
       const isMoved = PLACE_FIELDS.some((field) => field in changed)
