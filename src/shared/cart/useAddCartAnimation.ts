@@ -1,4 +1,4 @@
-import { computed, getCurrentInstance, nextTick, onScopeDispose, ref } from 'vue'
+import { computed, getCurrentInstance, nextTick, onScopeDispose, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import { after } from '@/host/clock'
 import { measure, rpxToPx, systemInfo, touchPoint } from '@/host/system'
 import { getProductThumbnail, toProductId } from '@/shared/product/productFields'
@@ -7,10 +7,10 @@ import { useProductCartAction, type AddedToCart } from './useProductCartAction'
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 /**
- * The cart control of a page with the tab bar: the product flies into the bar's cart. See `CartFlyBall`. The address of
- * the picture that flies for a product without one is asked for when it is needed.
+ * The cart control of a page with the tab bar: the product flies into the bar's cart. See `CartFlyBall`. `fallbackImage` is
+ * the address of the picture that flies for a product without one.
  */
-export function useAddCartAnimation(findFallbackImage: () => Promise<string>) {
+export function useAddCartAnimation(fallbackImage: MaybeRefOrGetter<string>) {
   const page = getCurrentInstance() ?? undefined
 
   const cartIconBouncing = ref(false)
@@ -65,7 +65,6 @@ export function useAddCartAnimation(findFallbackImage: () => Promise<string>) {
     const from = source === 'direct' ? touchPoint(event) : undefined
     if (!from) return bounce()
     const to = await findCart()
-    const picture = getProductThumbnail(product) // the card has loaded it
     const endX = to.x - from.x
     const endY = to.y - from.y
     const peakY = -clamp(0.28 * Math.abs(endX) + 0.16 * Math.max(0, endY), rpxToPx(132), rpxToPx(250))
@@ -73,7 +72,7 @@ export function useAddCartAnimation(findFallbackImage: () => Promise<string>) {
     cancelLanding()
     cartFlyBall.value = {
       visible: true,
-      image: picture,
+      image: getProductThumbnail(product) || toValue(fallbackImage), // the card has loaded it
       left: from.x - rpxToPx(36),
       top: from.y - rpxToPx(36),
       endX,
@@ -82,8 +81,6 @@ export function useAddCartAnimation(findFallbackImage: () => Promise<string>) {
       endY,
       duration,
     }
-    // nothing waits for it: the product is in the cart already
-    if (!picture) void findFallbackImage().then((image) => (cartFlyBall.value.image ||= image))
     await nextTick()
     cancelLanding = after(duration + 40, () => {
       cartFlyBall.value = { ...cartFlyBall.value, visible: false }

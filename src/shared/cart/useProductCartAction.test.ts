@@ -168,15 +168,15 @@ it('counts as added although the animation fails', async () => {
   expect(texts).toEqual(['已加入5件'])
 })
 
-it('does not wait for the picture that flies into the cart', async () => {
+it('lets a product fly into the cart at once, with another picture when it has none', async () => {
   const systemInfo = () => ({ windowWidth: 375, windowHeight: 812, safeAreaInsets: { bottom: 0 } }) as SystemInfo
   onTestFinished(
     replaceHost({ system: { systemInfo, measure: async () => undefined, touchPoint: () => ({ x: 9, y: 9 }) } }),
   )
-  const { result } = inPage(() => useAddCartAnimation(() => new Promise(() => {})))
+  const { result } = inPage(() => useAddCartAnimation('flour.jpg'))
   void result.handleAddCartClick(card, tap)
   await vi.advanceTimersByTimeAsync(0)
-  expect([texts, result.cartFlyBall.value.visible]).toEqual([['已加入5件'], true])
+  expect([texts, result.cartFlyBall.value]).toMatchObject([['已加入5件'], { visible: true, image: 'flour.jpg' }])
 })
 
 it('lets the buyer choose among several kinds, and keeps the choice when the cart refuses', async () => {
