@@ -5,7 +5,9 @@ import { buildApp } from '../scripts/build.mjs'
 import { findChromium } from '../scripts/chromium.mjs'
 import { servePage } from './shared/servePage'
 
-const ROUNDS = 40
+/** Where a browser's processes come to lie in memory makes it faster or slower for its whole life. */
+const BROWSERS = 6
+const ROUNDS = 8
 const CARD = '.buyer-product-card'
 const median = (numbers: number[]) => [...numbers].sort((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? NaN
 const kB = (bytes: number) => `${(bytes / 1024).toFixed(1)} KB`
@@ -107,15 +109,20 @@ export async function run() {
   await sandbox.control('splash.set', { position: 2, on: false })
   const app = await serveApp({ sandbox })
   const bare = await servePage('bare', sandbox)
-  const browser = await chromium.launch({ executablePath: findChromium() })
+  const rounds: { ours: Times; theirs: Times }[] = []
+  let first: Awaited<ReturnType<typeof load>> | undefined
   try {
-    const [ours, theirs] = [await phone(browser, app.url), await phone(browser, bare.url)]
-    const rounds: { ours: Times; theirs: Times }[] = []
-    for (let round = 0; round < ROUNDS; round++) {
-      // in turns: what the page before leaves behind may slow the next one
-      const before = round % 2 ? await start(ours, app.url) : undefined
-      const yardstick = await start(theirs, bare.url)
-      rounds.push({ theirs: yardstick, ours: before ?? (await start(ours, app.url)) })
+    for (let i = 0; i < BROWSERS; i++) {
+      const browser = await chromium.launch({ executablePath: findChromium() })
+      const [ours, theirs] = [await phone(browser, app.url), await phone(browser, bare.url)]
+      for (let round = 0; round < ROUNDS; round++) {
+        // in turns: what the page before leaves behind may slow the next one
+        const before = round % 2 ? await start(ours, app.url) : undefined
+        const yardstick = await start(theirs, bare.url)
+        rounds.push({ theirs: yardstick, ours: before ?? (await start(ours, app.url)) })
+      }
+      first ??= await load(ours, app.url)
+      await browser.close()
     }
     // by round, since the machine itself is now faster, now slower
     const against = (what: keyof Times) => {
@@ -125,16 +132,14 @@ export async function run() {
       )
       return `${ratio.toFixed(2)} (${home?.toFixed(0)} and ${yardstick?.toFixed(0)} ms)`
     }
-    const first = await load(ours, app.url)
     return [
       { name: 'home: first product cards, processor slowed 4 times, against a bare Vue page', value: against('card') },
       { name: 'home: the same with their first picture', value: against('picture') },
-      { name: 'home: script until then, compressed', value: kB(first.script) },
-      { name: 'home: document with its styles, compressed', value: kB(first.document) },
-      { name: 'home: requests until then', value: String(first.requests) },
+      { name: 'home: script until then, compressed', value: kB(first?.script ?? NaN) },
+      { name: 'home: document with its styles, compressed', value: kB(first?.document ?? NaN) },
+      { name: 'home: requests until then', value: String(first?.requests) },
     ]
   } finally {
-    await browser.close()
     await app.close()
     await bare.close()
     await sandbox.close()

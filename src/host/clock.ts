@@ -1,3 +1,4 @@
+import { firstPicture } from './firstPicture'
 import { seam } from './seam'
 
 export const now = seam('clock.now', (): number => Date.now())
@@ -44,12 +45,14 @@ export const nextPicture = (): Promise<void> =>
   })
 
 /**
- * Runs once the processor has nothing more urgent to do, at the latest after a second: what nobody waits for must not
- * hold up what is on its way to the screen.
+ * Runs once the processor has nothing more urgent to do, at the latest a second after the first picture: what nobody
+ * waits for must not hold up what is on its way to the screen.
  */
 export function whenIdle(fn: () => void): void {
-  if ('requestIdleCallback' in globalThis) requestIdleCallback(fn, { timeout: 1000 })
-  else setTimeout(fn, 100)
+  void firstPicture().then(() => {
+    if ('requestIdleCallback' in globalThis) requestIdleCallback(fn, { timeout: 1000 })
+    else setTimeout(fn, 100)
+  })
 }
 
 const dateForm = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{1,2})(?::(\d{1,2})(?:\.\d+)?)?)?$/

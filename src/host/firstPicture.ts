@@ -1,10 +1,18 @@
+import { ref, type Ref } from 'vue'
+
+/** A window whose start nobody awaits has it. */
+let isThere = true
 let shown: Promise<void> = Promise.resolve()
 let report = () => {}
 
 /** From now on the first page is awaited. */
 export function awaitFirstPicture(): void {
+  isThere = false
   shown = new Promise((resolve) => {
-    report = resolve
+    report = () => {
+      isThere = true
+      resolve()
+    }
   })
 }
 
@@ -12,6 +20,13 @@ export const reportFirstPicture = (): void => report()
 
 /** While the app starts, what only completes the first page waits until the page itself is on the screen. */
 export const firstPicture = (): Promise<void> => shown
+
+/** The same for a part of the page: false until then. */
+export function afterFirstPicture(): Readonly<Ref<boolean>> {
+  const isShown = ref(isThere)
+  if (!isThere) void shown.then(() => (isShown.value = true))
+  return isShown
+}
 
 /** The element that shows it later finds it there. */
 export const fetchPicture = (url: string): void => {
