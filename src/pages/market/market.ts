@@ -1,6 +1,6 @@
 import { readCountedPage, type PageAnswer, type PageQuery, type PageResult } from '@/base/lists/paging'
 import { number, oneOf, optional, record, required, strictNumber, text, type Read } from '@/base/records'
-import { httpClient, optionalLogin, quiet } from '@/base/request/request'
+import { httpClient, optionalLogin, quiet, type RequestOptions } from '@/base/request/request'
 import { families } from '@/config/families'
 
 /** 1 wanted, 2 for sale, 3 recommended */
@@ -110,8 +110,9 @@ export async function fetchMarketMembership(): Promise<MarketMembershipStatus> {
 
 export async function fetchMyMarketPosts(
   query: Partial<PageQuery> & { status?: number } = {},
+  options: RequestOptions = quiet,
 ): Promise<PageResult<MarketPost>> {
-  return toMarketPage(await httpClient.get(`${families.myMarket}/mine`, query, quiet))
+  return toMarketPage(await httpClient.get(`${families.myMarket}/mine`, query, options))
 }
 
 export async function createMarketPost(body: MarketPostForm): Promise<void> {

@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { everyRecord } from '@/base/lists/everyRecord'
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { resolveContentMediaUrl } from '@/base/media/cdn'
+import { quiet, type RequestOptions } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { fetchMyMarketPosts, updateMarketPost, type MarketPost, type MarketPostForm } from '../market'
 
@@ -13,10 +14,12 @@ forgetWithBuyer(() => myMarketPostCache.clear())
 export const savedLate = ref(0)
 
 /** To the last one: only a whole list tells that a post is not there. */
-export const listOwnPosts = (): Promise<MarketPost[]> => everyRecord(fetchMyMarketPosts)
+const listPosts = (options: RequestOptions): Promise<MarketPost[]> =>
+  everyRecord((query) => fetchMyMarketPosts(query, options))
+export const listOwnPosts = (): Promise<MarketPost[]> => listPosts(quiet)
 
-export async function findOwnPost(id: string): Promise<MarketPost | undefined> {
-  return (await listOwnPosts()).find((post) => post.id === id)
+export async function findOwnPost(id: string, options: RequestOptions = quiet): Promise<MarketPost | undefined> {
+  return (await listPosts(options)).find((post) => post.id === id)
 }
 
 const fields = [
@@ -37,13 +40,17 @@ const addressesOf = ({ images }: { images: string[] }) => images.map(resolveCont
 export const holdsPost = (post: MarketPost, sent: MarketPostForm): boolean =>
   fields.every((field) => post[field] === sent[field]) && addressesOf(post) === addressesOf(sent)
 
-export const changePost = (id: string, post: MarketPostForm): Promise<void> =>
-  sendChange({
+/** `read` puts what is wanted upon the post as it is now. */
+export function changePost(id: string, post: MarketPostForm, read?: () => Promise<MarketPostForm>): Promise<void> {
+  let sent = post
+  return sendChange({
     of: `market post ${id}`,
     to: JSON.stringify(post),
-    send: () => updateMarketPost({ ...post, id }),
+    read,
+    send: (present) => updateMarketPost({ ...(sent = present ?? post), id }),
     async isDone() {
       const kept = await findOwnPost(id)
-      return kept !== undefined && holdsPost(kept, post)
+      return kept !== undefined && holdsPost(kept, sent)
     },
   }).finally(() => myMarketPostCache.delete(id)) // without an answer, too, it may have changed
+}

@@ -12,7 +12,7 @@ import { usePublishPage } from './usePublishPage'
 type Call = { path: string; data: Record<string, unknown> }
 let calls: Call[]
 let posts: Record<string, unknown>[]
-/** what the network does to the next "add", and to each "update" */
+/** what the network does to the next "add", and to each "update": there a lost answer is the last for a while */
 let mishap: 'lost' | 'refused' | 'slow' | undefined
 /** the buyer's own posts can't be read */
 let isDown: boolean
@@ -82,7 +82,8 @@ beforeEach(() => {
         if (path === 'mine' && isDown) throw { errMsg: 'timeout' }
         if (path === 'update') {
           Object.assign(posts.find(({ id }) => id === (data as { id: string }).id) ?? {}, data)
-          if (mishap === 'lost') throw { errMsg: 'timeout' }
+          isDown = mishap === 'lost'
+          if (isDown) throw { errMsg: 'timeout' }
         }
         const answer = path === 'mine' ? { list: posts, total: posts.length } : { remainingFreeCount: 1, isVip: 0 }
         return { statusCode: 200, data: { code: '0', data: answer }, header: {} }
@@ -255,10 +256,30 @@ test.each([
   const page = await openForm({ mode: 'edit', id: '9' })
   page.form.value.title = '新'
   mishap = how
-  isDown = how !== undefined
   await page.submitMarketPost()
   isDown = false
   expect([toasts, (await openForm({ mode: 'edit', id: '9' })).form.value.title]).toEqual([[told], '新'])
+})
+
+test('what another phone has saved in a post since its form was opened stays, with its pictures', async () => {
+  const place = { province: '上海市', city: '上海市', district: '徐汇区', detailAddress: '漕溪北路' }
+  const opened = { title: '旧', description: '用了一年', salePrice: 180, contactPhone: '1', tradeAddress: '地铁站' }
+  const elsewhere = { salePrice: 200, contactPhone: '2', images: ['https://cdn.test/2.jpg'] }
+  posts = [{ id: '9', type: 2, images: ['https://cdn.test/1.jpg'], ...opened, ...place }]
+  const [page, withoutPictures] = [await openForm({ mode: 'edit', id: '9' }), await openForm({ mode: 'edit', id: '9' })]
+  Object.assign(posts[0] ?? {}, elsewhere)
+  page.form.value.title = '新'
+  isDown = true
+  await page.submitMarketPost()
+  expect(calls.filter(({ path }) => path === 'update')).toEqual([]) // while nobody knows what stands there
+  isDown = false
+  await page.submitMarketPost()
+  expect(posts).toMatchObject([{ ...opened, ...place, ...elsewhere, title: '新' }])
+
+  withoutPictures.pictures.removeImage(0)
+  withoutPictures.form.value.price = '190'
+  await withoutPictures.submitMarketPost()
+  expect(posts).toMatchObject([{ ...elsewhere, title: '新', salePrice: 190, images: [] }])
 })
 
 test('prices and times as a buyer reads them', () => {

@@ -9,17 +9,18 @@ import { findMapStart } from '@/base/place/places'
 import type { ProductRegion } from '@/base/place/region'
 import { useLocation } from '@/base/place/useLocation'
 import { useReverseGeocode } from '@/base/place/useReverseGeocode'
-import { UnknownEndError } from '@/base/request/request'
+import { awaited, UnknownEndError } from '@/base/request/request'
 import { showError, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { toNumberOrNull } from '@/base/values'
+import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import { useLeaveQuestion } from '@/components/forms/useLeaveQuestion'
 import type { Position } from '@/host/location'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import { createMarketPost, type MarketPost, type MarketPostForm } from '../market'
+import { createMarketPost, normalizeMarketPost, type MarketPost, type MarketPostForm } from '../market'
 import { clearMarketVipStatus } from '../marketVip'
 import { useMembership } from '../membership'
 import { changePost, findOwnPost, holdsPost, listOwnPosts, myMarketPostCache, savedLate } from './ownPosts'
@@ -53,6 +54,10 @@ const toForm = (post: MarketPost): Form => ({
   detailAddress: post.detailAddress || post.location,
 })
 
+const picturesOf = ({ images }: MarketPost) => images.map(resolveContentMediaUrl)
+/** For comparisons: all that the page can change. */
+const contentOf = (post: MarketPost) => ({ ...toForm(post), images: picturesOf(post).join() })
+
 /** In yuan, as it is sent; 0 for anything that is no price. */
 const priceOf = (text: string): number => Math.max(0, Math.round((toNumberOrNull(text.trim()) ?? 0) * 100) / 100)
 
@@ -76,6 +81,10 @@ export function usePublishPage() {
 
   const shownPictures = () => pictures.imageItems.value.map(({ resourceUrl }) => resourceUrl).join()
   let firstPictures = ''
+  function showPicturesOf(post: MarketPost): void {
+    pictures.setInitialImages(picturesOf(post))
+    firstPictures = shownPictures()
+  }
   let isSaved = false
   const askToLeave = useLeaveQuestion({
     page,
@@ -85,6 +94,8 @@ export function usePublishPage() {
 
   /** the post that is edited, once it has loaded */
   const edited = ref<MarketPost>()
+  /** The post as the form was filled with it, and all that was sent for it since. */
+  let known: ReturnType<typeof contentOf>[] = []
   const isEditing = ref(false)
   const isLoading = ref(false)
   const isLocating = ref(false)
@@ -98,9 +109,9 @@ export function usePublishPage() {
     try {
       const post = myMarketPostCache.get(id) ?? (await findOwnPost(id))
       if (!post) throw new Error('发布记录不存在')
+      known = [contentOf(post)]
       takeAnswer(toForm(post))
-      pictures.setInitialImages(post.images.map(resolveContentMediaUrl))
-      firstPictures = shownPictures()
+      showPicturesOf(post)
       resumeDraft(`market post ${id}`)
       edited.value = post
     } catch (failure) {
@@ -238,6 +249,20 @@ export function usePublishPage() {
     }
   }
 
+  /** Another phone may have changed the post since: only what was changed here takes the place of that. */
+  async function putUponPresent(id: string): Promise<MarketPostForm> {
+    const present = await findOwnPost(id, awaited)
+    if (present) {
+      const { images, ...changed } = changedElsewhere(contentOf(present), known)
+      takeAnswer(changed)
+      if (images !== undefined && shownPictures() === firstPictures) showPicturesOf(present)
+      edited.value = present
+    }
+    const sent = body()
+    known.push(contentOf(normalizeMarketPost(sent)))
+    return sent
+  }
+
   async function submitMarketPost(): Promise<void> {
     if (isSubmitting.value || isLoading.value) return
     const reason = problem()
@@ -248,7 +273,8 @@ export function usePublishPage() {
       return
     }
     try {
-      await (edited.value ? changePost(edited.value.id, body()) : wish.make(body()))
+      const id = edited.value?.id
+      await (id ? changePost(id, body(), () => putUponPresent(id)) : wish.make(body()))
       endDraft()
       isSaved = true
       if (!page.isOnTop()) savedLate.value++
