@@ -178,12 +178,32 @@ describe('the cashier', () => {
     expect([named('getPaymentResult').length, launched.length]).toEqual([4, 1])
   })
 
-  test('says of an order that was paid in another window that it is paid', async () => {
+  test.each([
+    ['before the tap', 0],
+    ['while the payment is made', 1],
+  ])('says of an order that was paid on another phone %s that it is paid', async (_, created) => {
     const { result } = await openCashier()
-    server.createPayment = () => new Error('订单无需支付')
-    server.orderDetail = () => ({ orderStatus: 1 })
+    const paid = () => ({ orderStatus: 1 })
+    if (!created) server.orderDetail = paid
+    else {
+      server.createPayment = () => {
+        server.orderDetail = paid
+        return new Error('订单无需支付')
+      }
+    }
     await result.handlePay()
-    expect([result.closedText.value, opened]).toEqual(['订单已支付', []])
+    expect([result.closedText.value, opened, launched]).toEqual(['订单已支付', [], []])
+    expect(named('createPayment')).toHaveLength(created)
+  })
+
+  test('asks the buyer when the order cannot be read, though this phone knows of no payment', async () => {
+    const { result } = await openCashier()
+    server.orderDetail = () => Promise.reject(new Error(''))
+    choices = ['', '继续支付']
+    await result.handlePay()
+    expect([named('createPayment'), opened]).toEqual([[], []])
+    await result.handlePay()
+    expect(launched).toHaveLength(1)
   })
 
   test('opens nothing once the buyer has left, and takes up the same payment when they return', async () => {
@@ -368,18 +388,20 @@ describe('the result', () => {
   })
 
   test.each([
-    ['paid since', { payStatus: 2 }, 0, 'success'],
-    ['unpaid, and now costs something else', { payStatus: 0 }, 1, 'waiting'],
-  ])('opens no other app for a payment that is %s', async (_, answer, created, view) => {
+    ['paid since', { payStatus: 2 }, 0, 0, 'success'],
+    ['unpaid, and now costs something else', { payStatus: 0 }, 0, 1, 'waiting'],
+    ['unpaid, while another phone has paid the order', { payStatus: 0 }, 1, 0, 'waiting'],
+  ])('opens no other app for a payment that is %s', async (_, answer, orderStatus, created, view) => {
     savePendingPayment({ ...earlier, orderId: '7' })
     const { result, emit } = openResult()
     emit('hide')
     emit('show')
     await settle()
     server.getPaymentResult = () => answer
+    server.orderDetail = () => ({ orderStatus })
     await result.retryPayment()
     expect([named('createPayment').length, launched, result.view.value]).toEqual([created, [], view])
-    expect(opened.map(({ pathname }) => pathname)).toEqual(created ? ['/pages/payment/index'] : [])
+    expect(opened.map(({ pathname }) => pathname)).toEqual(view === 'waiting' ? ['/pages/payment/index'] : [])
   })
 
   test('of a payment that no other app knows leads back to the cashier', async () => {

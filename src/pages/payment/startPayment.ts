@@ -1,9 +1,10 @@
 import { isHandledAuthError } from '@/base/login/authError'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { awaited } from '@/base/request/request'
 import { now, random } from '@/host/clock'
 import { log } from '@/host/log'
 import { modal } from '@/host/ui'
-import type { BuyerOrder } from '@/shared/order/orders'
+import { orderApi, type BuyerOrder } from '@/shared/order/orders'
 import { getOrderActionGroup, getOrderStatusText } from '@/shared/order/orderStatus'
 import { launchAppCashier, type AppCashierProvider } from '@/shared/payment/appCashier'
 import { paymentApi, type CreatePaymentResult, type PaymentResult } from '@/shared/payment/payments'
@@ -47,17 +48,21 @@ const PROCESSING = 1
 const PAID = 2
 
 /** Undefined without an answer: an error says nothing about the money, whoever it comes from. */
-async function askAbout({ paymentNo }: PendingPayment): Promise<PaymentResult | undefined> {
+async function heard<T>(question: Promise<T>): Promise<T | undefined> {
   try {
-    const result = await paymentApi.queryPaymentResult(paymentNo)
-    if (result.payStatus === undefined) return undefined
-    if (result.payStatus > PROCESSING) forgetEarlierPayment(paymentNo)
-    return { ...result, paymentNo }
+    return await question
   } catch (failure) {
     if (isHandledAuthError(failure)) throw failure
-    log('warn', '[Payment] 查询未完成的支付失败:', failure)
+    log('warn', '[Payment] 支付前查询失败:', failure)
     return undefined
   }
+}
+
+async function askAbout({ paymentNo }: PendingPayment): Promise<PaymentResult | undefined> {
+  const result = await heard(paymentApi.queryPaymentResult(paymentNo))
+  if (result?.payStatus === undefined) return undefined
+  if (result.payStatus > PROCESSING) forgetEarlierPayment(paymentNo)
+  return { ...result, paymentNo }
 }
 
 const isFor =
@@ -67,18 +72,25 @@ const isFor =
 
 /**
  * Whether this order may be paid now. Its money may be on its way already, and another payment would take it twice:
- * then that one is the answer. Where nobody can say, the buyer decides; false when he goes neither way.
+ * then that one is the answer. "closed" when it was paid or cancelled elsewhere: this phone knows only its own payments,
+ * so the order is read each time. Where nobody can say, the buyer decides; false when he goes neither way.
  */
-export async function mayPay(order: PaymentOrder, page: OwnPage): Promise<boolean | PaymentResult> {
+export async function mayPay(
+  order: PaymentOrder,
+  page: OwnPage,
+  readOrder = () => orderApi.getBuyerOrderDetail(order, awaited),
+): Promise<boolean | 'closed' | PaymentResult> {
   for (;;) {
-    const answers = await Promise.all(loadUnfinishedPayments().filter(isFor(order)).map(askAbout))
+    const payments = loadUnfinishedPayments().filter(isFor(order))
+    const [current, answers] = await Promise.all([heard(readOrder()), Promise.all(payments.map(askAbout))])
     const underWay = answers.find((answer) => answer?.payStatus === PROCESSING || answer?.payStatus === PAID)
     if (underWay) return underWay
-    if (answers.every(Boolean)) return true
+    if (closedTextOf(current)) return 'closed'
+    if (current && answers.every(Boolean)) return true
     if (!page.isOnTop()) return false
     const { confirm, cancel } = await modal({
-      title: '上次支付结果未知',
-      content: '暂时查不到上次支付的结果。如果已经付过款，请不要重复支付。',
+      title: '支付结果未知',
+      content: '暂时查不到这笔订单是否已付款。如果已经付过款，请不要重复支付。',
       confirmText: '重新查询',
       cancelText: '继续支付',
     })

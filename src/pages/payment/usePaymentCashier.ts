@@ -91,14 +91,15 @@ export function usePaymentCashier() {
   })
 
   const readings = newestWins()
-  async function takeOrder(options = quiet): Promise<void> {
+  async function takeOrder(options = quiet): Promise<BuyerOrder> {
     const isNewest = readings.start()
     const answer = await orderApi.getBuyerOrderDetail(target, options)
-    if (!isNewest()) return
+    if (!isNewest()) return answer
     order.value = answer
     const left = answer.payRemainingSeconds ?? 0
     deadline.value = left > 0 ? steadyNow() + left * 1000 : 0
     isTimeout.value = left <= 0
+    return answer
   }
 
   async function loadOrder(): Promise<void> {
@@ -166,13 +167,13 @@ export function usePaymentCashier() {
     const method = PAY_METHOD_CODE[selectedMethod.value]
     requestId ||= createPaymentRequestId()
     try {
-      const answer = await mayPay(target, page)
+      const answer = await mayPay(target, page, () => takeOrder(awaited))
       if (typeof answer === 'object') {
         payment.value = answer
         await openPaymentResult('pending')
         return void resumePendingPayment() // no other app was opened, so no return from it will ask
       }
-      if (!answer) return
+      if (answer !== true || isTimeout.value) return // the page says why
       const created = await createPayment(target, method, requestId)
       payment.value = created
       // The buyer has left: no other app may open now. The button leads to this same payment again.

@@ -196,6 +196,7 @@ export function usePaymentResult() {
       paymentNo = answer.paymentNo
       return void applyPaymentResult(answer)
     }
+    if (answer === 'closed') return backToCashier() // there the buyer sees how it stands
     if (!answer) return
     repayRequestId ||= createPaymentRequestId() // kept until the payment is handed over: a second try is no second payment
     const payment = await createPayment(order, method, repayRequestId)
