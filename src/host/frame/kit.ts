@@ -1,5 +1,6 @@
 import { seam } from '../seam'
 import type { HostBridge } from './bridge'
+import { takeLease } from './tabLease'
 
 export type { HostBridge, HostHttpRequest } from './bridge'
 export { tabStorage } from './tabStorage'
@@ -157,8 +158,8 @@ export const browserPosition = seam(
 const TURN_PATIENCE = 20_000
 
 /**
- * Waits until no other tab holds this name, and answers what gives it free again. Where the engine has no locks every tab
- * goes its own way.
+ * Waits until no other tab holds this name, and answers what gives it free again. Where the engine has neither locks nor a
+ * store every tab goes its own way.
  */
 export const takeTabTurn = seam(
   'kit.takeTabTurn',
@@ -166,7 +167,7 @@ export const takeTabTurn = seam(
     new Promise((resolve) => {
       const goOn = () => resolve(() => {})
       const { locks }: { locks?: LockManager } = navigator
-      if (!locks) return goOn()
+      if (!locks) return void takeLease(name).then(resolve, goOn)
       const patience = new AbortController()
       setTimeout(() => patience.abort(), TURN_PATIENCE)
       locks.request(name, { signal: patience.signal }, () => new Promise<void>((free) => resolve(free))).catch(goOn)
