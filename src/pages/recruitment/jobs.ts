@@ -1,7 +1,7 @@
 import { formatDate } from '@/base/format'
 import { readCountedPage, type PageAnswer, type PageQuery, type PageResult } from '@/base/lists/paging'
 import { number, oneOf, record, required, text, type Read, type Reader } from '@/base/records'
-import { httpClient, optionalLogin, quiet } from '@/base/request/request'
+import { httpClient, optionalLogin, quiet, type RequestOptions } from '@/base/request/request'
 import { toCanonicalIntegerText } from '@/base/values'
 import { families } from '@/config/families'
 
@@ -148,8 +148,8 @@ export async function fetchPublicJobs(body: PageQuery & { keyword?: string }): P
   return toJobPage(await httpClient.post(`${families.jobs}/jobs-public`, body, optionalLogin))
 }
 
-export async function fetchJobDetail(id: string): Promise<RecruitmentJob> {
-  return required(normalizeRecruitmentJob)(await httpClient.get(`${families.jobs}/jobs-detail`, { id }, optionalLogin))
+export async function fetchJobDetail(id: string, options: RequestOptions = optionalLogin): Promise<RecruitmentJob> {
+  return required(normalizeRecruitmentJob)(await httpClient.get(`${families.jobs}/jobs-detail`, { id }, options))
 }
 
 export async function fetchMyJobs(

@@ -39,15 +39,22 @@ export const publishOwnJob = (id: string, publishStatus: 0 | 1): Promise<void> =
     (job) => job?.publishStatus === publishStatus,
   )
 
-/** A change that has arrived puts the job into review. */
-export const changeOwnJob = (
+/** `read` puts what is wanted upon the job as it is now. A change that has arrived puts the job into review. */
+export function changeOwnJob(
   id: string,
-  body: RecruitmentJobForm,
-  holds: (job: RecruitmentJob) => boolean,
-): Promise<void> =>
-  change(
-    id,
-    JSON.stringify(body),
-    () => updateJob({ ...body, id }),
-    (job) => job !== undefined && job.auditStatus === 0 && holds(job),
-  )
+  wanted: RecruitmentJobForm,
+  read: () => Promise<RecruitmentJobForm>,
+  holds: (job: RecruitmentJob, sent: RecruitmentJobForm) => boolean,
+): Promise<void> {
+  let sent = wanted
+  return sendChange({
+    of: `job ${id}`,
+    to: JSON.stringify(wanted),
+    read,
+    send: (present) => updateJob({ ...(sent = present), id }),
+    async isDone() {
+      const job = await findOwnJob(id)
+      return job !== undefined && job.auditStatus === 0 && holds(job, sent)
+    },
+  })
+}

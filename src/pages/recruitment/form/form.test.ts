@@ -150,6 +150,25 @@ test.each([
   expect([sent, jobs.map(({ salaryMax }) => salaryMax), moves.length]).toEqual([ways, [9000], 1])
 })
 
+test('a job keeps the pay and the phone number that another phone has saved since its form was opened', async () => {
+  const opened = { ...whole, id: '9', userId: '7', auditStatus: 2, publishStatus: 0 }
+  const elsewhere = { salaryMin: 200, salaryMax: 300, salaryType: 2, contactPhone: '13900139000' }
+  jobs = [opened]
+  const forms = [await openForm({ id: '9' }), await openForm({ id: '9' })] as const
+  const changes = [{ jobTitle: '高级裱花师' }, { salaryMax: '9000' }]
+  const kept = []
+  for (const [i, page] of forms.entries()) {
+    jobs = [{ ...opened, ...elsewhere }]
+    Object.assign(page.form.value, changes[i])
+    await page.submit()
+    kept.push(jobs[0])
+  }
+  expect(kept).toMatchObject([
+    { ...elsewhere, jobTitle: '高级裱花师' },
+    { ...elsewhere, salaryMin: 5000, salaryMax: 9000, salaryType: 1 }, // what is paid for a day is no month's pay
+  ])
+})
+
 test.each([
   [{ userId: '7', auditStatus: 1, publishStatus: 1 }, '已上架职位不可编辑，请先下架后再编辑'],
   [{ userId: '8', auditStatus: 2, publishStatus: 0 }, '招聘信息不存在或无权编辑'],

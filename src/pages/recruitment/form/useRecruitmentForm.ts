@@ -3,26 +3,37 @@ import { isHandledAuthError } from '@/base/login/authError'
 import { replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { saysNotThere } from '@/base/request/notThere'
-import { UnansweredError, UnknownEndError } from '@/base/request/request'
+import { awaited, UnansweredError, UnknownEndError } from '@/base/request/request'
 import { errorMessageOf, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { writeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
+import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import { useLeaveQuestion } from '@/components/forms/useLeaveQuestion'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { scrollIntoView } from '@/host/system'
 import { modal, toast } from '@/host/ui'
 import { useAuth } from '@/shared/account/useAuth'
-import { createJob, fetchJobDetail, jobOwnerActions, type RecruitmentJob, type RecruitmentJobForm } from '../jobs'
+import {
+  createJob,
+  fetchJobDetail,
+  jobOwnerActions,
+  normalizeRecruitmentJob,
+  type RecruitmentJob,
+  type RecruitmentJobForm,
+} from '../jobs'
 import { backToMyJobs, MY_JOBS } from '../jobActions'
 import { changedLate, changeOwnJob, deleteOwnJob, findOwnJob, listOwnJobs } from '../ownJobs'
-import { emptyJob, findProblem, holdsJob, toJobForm, toJobInput } from './jobRules'
+import { emptyJob, findProblem, holdsJob, toJobForm, toJobInput, type JobInput } from './jobRules'
 
 const uneditable: Partial<Record<RecruitmentJob['displayStatus'], string>> = {
   pending: '待审核职位不可编辑',
   published: '已上架职位不可编辑，请先下架后再编辑',
 }
+
+/** Right only together: what is paid for a day is no month's pay. */
+const SALARY = ['salaryMin', 'salaryMax', 'salaryType'] as const
 
 class UneditableError extends Error {}
 
@@ -45,6 +56,8 @@ export function useRecruitmentForm() {
   const jobId = ref('')
   const loading = ref(false)
   const loadError = ref<unknown>()
+  /** The job as the form was filled with it, and all that was sent for it since. */
+  let known: JobInput[] = []
   /** another try won't help */
   const isUneditable = computed(() => loadError.value instanceof UneditableError || saysNotThere(loadError.value))
   /** stays on after a success: nothing more is sent until the page has left */
@@ -70,7 +83,9 @@ export function useRecruitmentForm() {
       loading.value = true
       loadError.value = undefined
       try {
-        takeAnswer(toJobInput(await loadJob()))
+        const job = toJobInput(await loadJob())
+        known = [job]
+        takeAnswer(job)
       } catch (failure) {
         loadError.value = failure
         if (!isUneditable.value) return
@@ -88,13 +103,23 @@ export function useRecruitmentForm() {
     if (!jobId.value) wish.prepare(toJobForm(form.value))
   })
 
+  /** Another phone may have changed the job since: only what was changed here takes the place of that. */
+  async function putUponPresent(id: string): Promise<RecruitmentJobForm> {
+    takeAnswer(changedElsewhere(toJobInput(await fetchJobDetail(id, awaited)), known), SALARY)
+    const body = toJobForm(form.value)
+    known.push(toJobInput(normalizeRecruitmentJob(body)))
+    return body
+  }
+
   /** changes without an answer */
   const unanswered: RecruitmentJobForm[] = []
 
-  async function change(id: string, body: RecruitmentJobForm): Promise<void> {
+  async function change(id: string, wanted: RecruitmentJobForm): Promise<void> {
+    let body: RecruitmentJobForm | undefined
     try {
-      await changeOwnJob(id, body, (job) => holdsJob(job, body))
+      await changeOwnJob(id, wanted, async () => (body = await putUponPresent(id)), holdsJob)
     } catch (failure) {
+      if (!body) throw failure // nothing was sent
       if (failure instanceof UnansweredError) unanswered.push(body)
       if (failure instanceof UnansweredError || isHandledAuthError(failure) || !unanswered.length) throw failure
       // refused, because an earlier one has arrived and put the job into review: a new job takes its place
