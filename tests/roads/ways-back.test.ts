@@ -14,6 +14,23 @@ test('a reload in the chat shows the page that it was opened from, and the chat 
   }
 })
 
+test('a title chosen after a reload of the list reaches the form that waits for it', async () => {
+  const { page, control, open } = await openRoad({ buyer: 'demo' })
+  const names = (await control('names')) as Record<string, string>
+  const company = page.getByText('杭州麦田里食品有限公司').filter({ visible: true }).first()
+  await open(`/pages/invoice/apply?subOrderId=${names['order.8.part']}`)
+  await page.getByRole('button', { name: '发票抬头' }).tap()
+  await company.waitFor()
+  await page.reload()
+  await page.getByText('新增发票抬头').tap() // and one there
+  await page.waitForURL('**/pages/invoice/title-edit')
+  await page.reload()
+  await page.goBack()
+  await company.tap()
+  await page.waitForURL(`**/pages/invoice/apply?subOrderId=${names['order.8.part']}`)
+  await page.getByRole('button', { name: '发票抬头' }).filter({ has: company }).waitFor()
+})
+
 test('a title chosen after an ended login reaches the form that waits for it', async () => {
   const { page, control, buyer } = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
   const title = page.getByText('杭州麦田里食品有限公司').filter({ visible: true }).first()

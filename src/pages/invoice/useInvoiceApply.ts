@@ -31,6 +31,7 @@ import {
   toApplyRequest,
   type InvoiceApplicationForm,
 } from './invoiceForm'
+import { findTitleAnswer } from './titleAnswer'
 
 type Content = Pick<InvoiceApplicationForm, 'invoiceContentCode' | 'invoiceContent'>
 
@@ -75,6 +76,8 @@ export function useInvoiceApply() {
     subOrderId.value = query.subOrderId ?? ''
     if (!subOrderId.value) return toast({ title: '子订单信息缺失' })
     resumeDraft(`invoice ${subOrderId.value}`)
+    const title = findTitleAnswer()
+    if (title) takeTitle(title)
     void load()
   })
 

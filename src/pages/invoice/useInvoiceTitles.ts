@@ -5,16 +5,17 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
-import { onPageLoad, onPageShow, openerChannel } from '@/host/pages'
+import { onPageLoad, onPageShow } from '@/host/pages'
 import { DANGER, modal, toast } from '@/host/ui'
 import { deleteInvoiceTitle, listInvoiceTitles, type InvoiceTitle } from '@/shared/invoice/invoices'
+import { useTitleAnswer } from './titleAnswer'
 
 const EDIT_PAGE = '/pages/invoice/title-edit'
 
 /** The buyer's saved titles: to manage, or for the application to choose one. */
 export function useInvoiceTitles({ autoFetch = true } = {}) {
   const { isOnTop } = useOwnPage()
-  const opener = openerChannel()
+  const { isAwaited, answer } = useTitleAnswer()
   const titles = shallowRef<InvoiceTitle[]>([])
   const loading = ref(false)
   const hasLoaded = ref(false)
@@ -42,7 +43,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     }
   }
 
-  onPageLoad(({ mode }) => (selectMode.value = mode === 'select' && opener !== undefined)) // after a reload no form listens
+  onPageLoad(({ mode }) => (selectMode.value = mode === 'select' && isAwaited()))
   if (autoFetch) onPageShow(() => void fetchTitles())
 
   function handleEdit({ invoiceId }: InvoiceTitle): void {
@@ -54,7 +55,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     if (!selectMode.value) return handleEdit(title)
     if (isLeaving) return
     isLeaving = true // a second tap would close the opener too
-    opener?.emit('selectInvoiceTitle', title)
+    answer(title)
     await goBack()
     isLeaving = false
   }
