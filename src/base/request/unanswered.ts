@@ -1,6 +1,9 @@
 import { buyerOfPages } from '@/base/login/session'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
+import { toText } from '@/base/values'
+import { steadyNow } from '@/host/clock'
 import { tabStorage } from '@/host/frame/tabStorage'
+import { serverTime } from './serverTime'
 
 interface Unanswered<T> {
   /** one of `UNANSWERED_KEYS`: a cleared cache keeps those */
@@ -34,8 +37,8 @@ function writeTab<T>(key: string, changes: Changes<T>): void {
 }
 
 /**
- * What a buyer has sent without hearing what became of it: orders, payments. Kept on the phone and shown to nobody else,
- * it outlives the page, the login, a cleared cache and the app. Ids and times only: no texts, no addresses.
+ * What a buyer has sent without hearing what became of it: orders, payments, refunds. Kept on the phone and shown to
+ * nobody else, it outlives the page, the login, a cleared cache and the app. Ids and times only: no texts, no addresses.
  */
 export function unansweredRecords<T extends object>({ key, idOf, most }: Unanswered<T>) {
   type Kept = T & Owned
@@ -75,6 +78,46 @@ export function unansweredRecords<T extends object>({ key, idOf, most }: Unanswe
       if (!ofEverybody().some((one) => idOf(one) === id)) return
       unwritten.set(id, null)
       write()
+    },
+  }
+}
+
+interface Sendings {
+  /** one of `UNANSWERED_KEYS` */
+  key: string
+  /** ms: later, who sends the same wants it again */
+  rememberedFor: number
+}
+
+/** What makes something new each time it is sent: who sends the like again hears of the first one before. */
+export function unheardSendings<T extends { id: string }>({ key, rememberedFor }: Sendings) {
+  type Sent = T & { /** ms */ sentAt: number }
+  const records = unansweredRecords<Sent>({ key, idOf: ({ id }) => toText(id), most: 20 })
+  /** When those of this start were sent, on the clock that no correction moves. */
+  const sentHere = new Map<string, number>()
+
+  function ageOf({ id, sentAt }: Sent): number {
+    const here = sentHere.get(id)
+    return here === undefined ? serverTime() - sentAt : steadyNow() - here
+  }
+  const unheard = () => records.all().filter((one) => ageOf(one) < rememberedFor)
+
+  return {
+    unheard,
+    keep: records.keep,
+    forget: records.forget,
+    /** Before it is sent, and sent again. */
+    remember(sending: T) {
+      const { id } = sending
+      const earlier = unheard().find((one) => one.id === id)
+      const sent: Sent = { ...sending, sentAt: serverTime() }
+      records.keep(sent)
+      sentHere.set(id, steadyNow())
+      return {
+        sent,
+        /** This try made nothing; an earlier one that nobody has answered may have. */
+        refused: () => (earlier ? records.keep(earlier) : records.forget(id)),
+      }
     },
   }
 }

@@ -1,9 +1,7 @@
-import { serverTime } from '@/base/request/serverTime'
-import { unansweredRecords } from '@/base/request/unanswered'
+import { unheardSendings } from '@/base/request/unanswered'
 import { ORDER_SUBMISSIONS_KEY } from '@/base/storageKeys'
-import { toText } from '@/base/values'
 import { onAppHide } from '@/host/appLife'
-import { after, steadyNow } from '@/host/clock'
+import { after } from '@/host/clock'
 import { modal } from '@/host/ui'
 import { showOrders } from '@/shared/order/showOrders'
 
@@ -13,42 +11,17 @@ interface Submission {
   /** ids of what is ordered, and of its lines in the cart */
   goods: string[]
 }
-interface KeptSubmission extends Submission {
-  /** ms */
-  sentAt: number
-  isMade?: boolean
-}
 
 /** Orders that were sent and that the buyer has not been told of: when he buys the same again he hears of the first one. */
-const submissions = unansweredRecords<KeptSubmission>({
+const submissions = unheardSendings<Submission & { isMade?: boolean }>({
   key: ORDER_SUBMISSIONS_KEY,
-  idOf: ({ id }) => toText(id),
-  most: 20,
+  rememberedFor: 1_800_000,
 })
-/** ms: later, who buys the same wants it again */
-const REMEMBERED_FOR = 1_800_000
-
-/** When those of this start were sent, on the clock that no correction moves. */
-const sentHere = new Map<string, number>()
-
-function ageOf({ id, sentAt }: KeptSubmission): number {
-  const here = sentHere.get(id)
-  return here === undefined ? serverTime() - sentAt : steadyNow() - here
-}
-const unheard = () => submissions.all().filter((one) => ageOf(one) < REMEMBERED_FOR)
 
 /** Before an order is sent, and sent again. */
 export function rememberSubmission(submission: Submission) {
-  const { id } = submission
-  const earlier = unheard().find((one) => one.id === id)
-  const sent = { ...submission, sentAt: serverTime() }
-  submissions.keep(sent)
-  sentHere.set(id, steadyNow())
-  return {
-    /** This try made no order; an earlier one that nobody has answered may have. */
-    refused: () => (earlier ? submissions.keep(earlier) : submissions.forget(id)),
-    made: () => submissions.keep({ ...sent, isMade: true }),
-  }
+  const { sent, refused } = submissions.remember(submission)
+  return { refused, made: () => submissions.keep({ ...sent, isMade: true }) }
 }
 
 /** The buyer knows what became of it. */
@@ -84,7 +57,9 @@ export async function askAboutEarlierOrder(
   { goods, id }: Partial<Submission>,
   other: string,
 ): Promise<Choice | 'none'> {
-  const earlier = unheard().filter((one) => one.id !== id && one.goods.some((good) => goods?.includes(good)))
+  const earlier = submissions
+    .unheard()
+    .filter((one) => one.id !== id && one.goods.some((good) => goods?.includes(good)))
   if (!earlier.length) return 'none'
   const choice = await offerOrders(other, { isMade: earlier.every(({ isMade }) => isMade) })
   if (choice === 'other') earlier.forEach((one) => forgetSubmission(one.id))
