@@ -44,4 +44,10 @@ export const LAST_TAB_BAR_PATH_KEY = 'last_tab_bar_path'
 export const PENDING_PAYMENT_KEY = 'pending_payment'
 export const EARLIER_PAYMENTS_KEY = 'earlier_payments'
 export const ORDER_SUBMISSIONS_KEY = 'order_submissions'
-export const UNANSWERED_KEYS = [PENDING_PAYMENT_KEY, EARLIER_PAYMENTS_KEY, ORDER_SUBMISSIONS_KEY]
+export const AFTERSALE_APPLICATIONS_KEY = 'aftersale_applications'
+export const UNANSWERED_KEYS = [
+  PENDING_PAYMENT_KEY,
+  EARLIER_PAYMENTS_KEY,
+  ORDER_SUBMISSIONS_KEY,
+  AFTERSALE_APPLICATIONS_KEY,
+]

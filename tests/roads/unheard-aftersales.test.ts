@@ -56,6 +56,22 @@ test('a refund that was corrected after a lost answer is shown as it stands', as
   expect(await casesOf(road)).toHaveLength(length + 1)
 })
 
+test('a refund whose answer was lost is found again after a new start, and not asked for twice', async () => {
+  const road = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
+  const { page, errors } = road
+  const { length } = await casesOf(road)
+  const { sheet } = await fillRefund(road)
+  loseAnswer(road, `POST ${AFTERSALES}/applyRefund`, `POST ${AFTERSALES}/page`)
+  await sheet.getByText('提交申请').tap()
+  await readUnknown(road)
+  errors.length = 0 // of the lost answers
+  await page.reload()
+  await (await fillRefund(road)).sheet.getByText('提交申请').tap()
+  await page.getByRole('button', { name: '查看售后' }).tap()
+  await page.getByText('等待商家审核').waitFor()
+  expect([(await casesOf(road)).length, errors]).toEqual([length + 1, []])
+})
+
 test("another phone's refund of the same goods is not taken for this one's", async () => {
   const road = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
   const { page, sandbox, control, buyer } = road

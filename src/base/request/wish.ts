@@ -10,7 +10,8 @@ import { RefusedError, UnansweredError, UnknownEndError } from './request'
  */
 
 export interface Making<S, R> {
-  send: (wanted: S) => Promise<R | null | undefined | void>
+  /** `known` are the ids that stood in its place before, where they could be read. */
+  send: (wanted: S, known?: string[]) => Promise<R | null | undefined | void>
   /**
    * Every record among which the new one would stand, to the last page. It fails where it can't tell them all: a look
    * proves only what it has seen.
@@ -30,7 +31,7 @@ export interface Making<S, R> {
   page: { isOnTop: () => boolean }
 }
 
-interface Try<S> {
+export interface Try<S> {
   sent: S
   /** what stood in its place before anything was sent there; absent when nobody knows */
   known?: string[]
@@ -152,7 +153,7 @@ export function useWish<S, R>(making: Making<S, R>) {
     state.tries = [...state.tries, mine]
     const isSameBuyer = sameAccount()
     try {
-      const answer = await making.send(wanted)
+      const answer = await making.send(wanted, mine.known)
       if (!isSameBuyer()) throw new DroppedError() // found again, should he come back to this form
       end()
       return answer ?? undefined
@@ -222,6 +223,12 @@ export function useWish<S, R>(making: Making<S, R>) {
     },
     resume(held: WishState): void {
       state = held as WishState<S, R>
+    },
+    /** What pages that are gone have sent without an answer. It counts unless this wish has something open itself. */
+    recall(tries: Try<S>[]): boolean {
+      const isFree = !(state.tries.length || state.made || state.running)
+      if (isFree) state.tries = tries
+      return isFree && tries.length > 0
     },
   }
 }

@@ -17,6 +17,7 @@ let cases: { id: string; reason?: string; status?: number; items: { orderItemId:
 let fates: ('lost' | 'dropped')[]
 let answers: Record<string, unknown>
 let said: string[]
+let confirms: boolean
 /** ms until the app gave up a call that has no answer */
 let waits: (number | undefined)[]
 let undo = () => {}
@@ -32,13 +33,14 @@ function serve(call: string, body: Record<string, unknown>): unknown {
   return { aftersaleId: id, aftersaleNo: id }
 }
 
-const logIn = () => {
+const logIn = (userId = '7') => {
   setActivePinia(createPinia())
-  return memoryStorage({ token: 'mine', user_info: { userId: '7' } })
+  return memoryStorage({ token: 'mine', user_info: { userId } })
 }
 beforeEach(() => {
   ;[cases, fates, said, waits] = [[], [], [], []]
   answers = { trial: { refundAmount: 12.346 } }
+  confirms = true
   undo = replaceHost({
     storage: logIn(),
     network: { networkType: async () => ({ networkType: 'wifi' }) },
@@ -47,7 +49,7 @@ beforeEach(() => {
       toast: ({ title }) => void said.push(title),
       modal: async ({ title, content }) => {
         said.push(`${title}: ${content}`)
-        return { confirm: true, cancel: false }
+        return { confirm: confirms, cancel: !confirms }
       },
     },
     http: {
@@ -234,3 +236,40 @@ it('gives back what was typed when the login has ended meanwhile', async () => {
   expect([again.form.value.selectedReason, again.form.value.reasonDesc]).toEqual([reason, '少了一袋'])
   undoLogin()
 })
+
+const THERE = '该商品已提交过售后申请: 请先查看售后进度，以免重复申请。'
+const PERHAPS = '上次提交没有收到结果: 它可能已经成功。继续提交，可能会重复。'
+const CHECK = '该商品已提交过售后申请，请核对'
+
+it.each<
+  [what: string, o: { fate?: 'lost' | 'dropped'; then?: () => void; id?: string; look?: 'dropped' }, ...end: unknown[]]
+>([
+  ['leads to the case that is there', {}, [THERE, CHECK], 'case 1', 1],
+  ['makes another one where that is meant', { then: () => (confirms = false) }, [THERE, '申请成功'], 'case 2', 2],
+  ['asks where nobody can tell', { look: 'dropped' }, [PERHAPS, '申请成功'], 'case 2', 2],
+  ['hinders nobody whose request never arrived', { fate: 'dropped' }, ['申请成功'], 'case 1', 1],
+  ['hinders nobody whom the merchant has refused', { then: () => refuseCase() }, ['申请成功'], 'case 2', 2],
+  ['hinders nobody who asks for other goods', { id: 'b' }, ['申请成功'], 'case 2', 2],
+])('after a lost answer and a new start %s', async (_, { fate = 'lost', then, id, look }, ...end) => {
+  const order = orderOf([item('a'), item('b')])
+  const { apply: first, close } = open(order)
+  await fill(first)
+  fates = [fate, 'dropped']
+  await first.submit()
+  close()
+  said = []
+  then?.()
+  const { apply } = open(order)
+  await fill(apply, id)
+  if (look) fates = [look]
+  const result = await apply.submit()
+  expect([said, result?.aftersaleId, cases.length]).toEqual(end)
+
+  // he knows now
+  const { apply: next } = open(order)
+  await fill(next, id)
+  said = []
+  await next.submit()
+  expect(said).toEqual(['申请成功'])
+})
+const refuseCase = () => Object.assign(cases[0] ?? {}, { status: 9 })

@@ -42,9 +42,9 @@ test('a cleared cache keeps the login and open payments, and forgets what lists 
   expect(clearAppCache).toThrow('部分缓存清除失败: stuck')
   expect([...storage.content.keys()]).toEqual([...PRESERVED_STORAGE_KEYS, 'stuck'])
   expect(PRESERVED_STORAGE_KEYS).toEqual(
-    expect.arrayContaining(['pending_payment', 'earlier_payments', 'order_submissions']),
+    expect.arrayContaining(['pending_payment', 'earlier_payments', 'order_submissions', 'aftersale_applications']),
   )
-  expect([PRESERVED_STORAGE_KEYS.length, state.value, list.list.value]).toEqual([14, 'empty', []])
+  expect([PRESERVED_STORAGE_KEYS.length, state.value, list.list.value]).toEqual([15, 'empty', []])
   undo()
 })
 

@@ -222,7 +222,7 @@ function forward(buttons: string[], screen: Screen): string | undefined {
   if (isThere(/^商品破损$/)) return screen.hasReason ? '下一步' : '商品破损'
   if (isThere(/^确认$/) && !screen.hasCompany) return isThere(/请选择物流公司$/)
   return (
-    isThere(/^(重试|重新加载|提交申请|确定|确认|下一步|平台介入|填写物流)$/) ??
+    isThere(/^(查看售后|重试|重新加载|提交申请|确定|确认|下一步|平台介入|填写物流)$/) ??
     isThere(/^退货退款/) ??
     isThere(/^售后$/)
   )
