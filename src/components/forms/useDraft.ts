@@ -8,6 +8,8 @@ import { onPageUnload } from '@/host/pages'
 interface DraftPictures<T> {
   imageItems: Ref<T[]>
   restoreImages: (items: T[]) => void
+  /** for pictures that come with the record: only changed ones are the buyer's to keep */
+  areChanged?: () => boolean
 }
 /** What `useWish` gives: a form that was sent goes on knowing what came of it. */
 interface DraftWish {
@@ -16,7 +18,7 @@ interface DraftWish {
 }
 interface Draft {
   typed: object
-  pictures: unknown[][]
+  pictures: (unknown[] | undefined)[]
   wish?: WishState
 }
 
@@ -58,9 +60,9 @@ export function useDraft<T extends object, P = never>(
   const userId = buyerOfPages() // the login may have ended while the page opened
   let key = ''
   onPageUnload(() => {
-    const held = pictures.map(({ imageItems }) => imageItems.value)
+    const held = pictures.map(({ imageItems, areChanged }) => (areChanged?.() === false ? undefined : imageItems.value))
     const sent = wish?.held()
-    if (!key || isSessionValid() || !isBuyerAwaited() || !(sent || isChanged() || held.some((items) => items.length)))
+    if (!key || isSessionValid() || !isBuyerAwaited() || !(sent || isChanged() || held.some((items) => items?.length)))
       return
     interrupted.set(key, { typed: typed(), pictures: held, wish: sent })
   })
@@ -71,7 +73,7 @@ export function useDraft<T extends object, P = never>(
     key = buyer + record
     const draft = interrupted.get(key)
     Object.assign(form.value, draft?.typed)
-    draft?.pictures.forEach((items, i) => pictures[i]?.restoreImages(items as P[]))
+    draft?.pictures.forEach((items, i) => items && pictures[i]?.restoreImages(items as P[]))
     if (draft?.wish) wish?.resume(draft.wish)
     interrupted.delete(key)
   }

@@ -1,8 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { hostError } from '@/host/error'
+import { clearSession } from '@/base/login/clearSession'
 import '@/base/place/findPlace' // by its first use the app has it
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
 import { normalizeMarketPost } from '../market'
 import { myMarketPostCache } from './ownPosts'
 import { postPriceText, agoText } from './useMarketDetail'
@@ -261,11 +263,24 @@ test.each([
   expect([toasts, (await openForm({ mode: 'edit', id: '9' })).form.value.title]).toEqual([[told], '新'])
 })
 
+const opened = {
+  id: '9',
+  type: 2,
+  title: '旧',
+  description: '用了一年',
+  salePrice: 180,
+  contactPhone: '1',
+  tradeAddress: '地铁站',
+  province: '上海市',
+  city: '上海市',
+  district: '徐汇区',
+  detailAddress: '漕溪北路',
+  images: ['https://cdn.test/1.jpg'],
+}
+
 test('what another phone has saved in a post since its form was opened stays, with its pictures', async () => {
-  const place = { province: '上海市', city: '上海市', district: '徐汇区', detailAddress: '漕溪北路' }
-  const opened = { title: '旧', description: '用了一年', salePrice: 180, contactPhone: '1', tradeAddress: '地铁站' }
   const elsewhere = { salePrice: 200, contactPhone: '2', images: ['https://cdn.test/2.jpg'] }
-  posts = [{ id: '9', type: 2, images: ['https://cdn.test/1.jpg'], ...opened, ...place }]
+  posts = [{ ...opened }]
   const [page, withoutPictures] = [await openForm({ mode: 'edit', id: '9' }), await openForm({ mode: 'edit', id: '9' })]
   Object.assign(posts[0] ?? {}, elsewhere)
   page.form.value.title = '新'
@@ -274,12 +289,27 @@ test('what another phone has saved in a post since its form was opened stays, wi
   expect(calls.filter(({ path }) => path === 'update')).toEqual([]) // while nobody knows what stands there
   isDown = false
   await page.submitMarketPost()
-  expect(posts).toMatchObject([{ ...opened, ...place, ...elsewhere, title: '新' }])
+  expect(posts).toMatchObject([{ ...opened, ...elsewhere, title: '新' }])
 
   withoutPictures.pictures.removeImage(0)
   withoutPictures.form.value.price = '190'
   await withoutPictures.submitMarketPost()
   expect(posts).toMatchObject([{ ...elsewhere, title: '新', salePrice: 190, images: [] }])
+})
+
+test('a login that ends over the form keeps what was typed, and no picture that another phone has replaced', async () => {
+  posts = [{ ...opened }]
+  const userInfo = { userId: '7', userType: 1 as const, username: '' }
+  useUserStore().setSession({ token: 'a.b', expiresAt: null, userInfo })
+  const { result: form, close } = inPage(() => usePublishPage(), { query: { mode: 'edit', id: '9' } })
+  await vi.advanceTimersByTimeAsync(0)
+  form.form.value.title = '新'
+  Object.assign(posts[0] ?? {}, { images: ['https://cdn.test/2.jpg'] })
+  clearSession('server-expired')
+  close()
+  useUserStore().setSession({ token: 'a.c', expiresAt: null, userInfo })
+  await (await openForm({ mode: 'edit', id: '9' })).submitMarketPost()
+  expect(posts).toMatchObject([{ title: '新', images: ['https://cdn.test/2.jpg'] }])
 })
 
 test('prices and times as a buyer reads them', () => {

@@ -77,18 +77,23 @@ export function usePublishPage() {
     correct: ({ id }, wanted) => changePost(id, wanted),
     page,
   })
-  const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: [pictures], wish })
 
   const shownPictures = () => pictures.imageItems.value.map(({ resourceUrl }) => resourceUrl).join()
   let firstPictures = ''
+  const areChanged = () => shownPictures() !== firstPictures
   function showPicturesOf(post: MarketPost): void {
     pictures.setInitialImages(picturesOf(post))
     firstPictures = shownPictures()
   }
+
+  const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, {
+    pictures: [{ ...pictures, areChanged }],
+    wish,
+  })
   let isSaved = false
   const askToLeave = useLeaveQuestion({
     page,
-    isDirty: () => !isSaved && (isChanged() || pictures.uploading.value || shownPictures() !== firstPictures),
+    isDirty: () => !isSaved && (isChanged() || pictures.uploading.value || areChanged()),
     mayBeSent: () => isSubmitting.value || isUnheard,
   })
 
@@ -255,7 +260,7 @@ export function usePublishPage() {
     if (present) {
       const { images, ...changed } = changedElsewhere(contentOf(present), known)
       takeAnswer(changed)
-      if (images !== undefined && shownPictures() === firstPictures) showPicturesOf(present)
+      if (images !== undefined && !areChanged()) showPicturesOf(present)
       edited.value = present
     }
     const sent = body()
