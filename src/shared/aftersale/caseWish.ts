@@ -3,7 +3,7 @@ import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { DroppedError } from '@/base/request/droppedError'
 import { UnansweredError } from '@/base/request/request'
 import { unheardSendings } from '@/base/request/unanswered'
-import { useWish, type Try } from '@/base/request/wish'
+import { useWish, type Try, type WishState } from '@/base/request/wish'
 import { AFTERSALE_APPLICATIONS_KEY } from '@/base/storageKeys'
 import { timedId } from '@/base/uniqueId'
 import { modal } from '@/host/ui'
@@ -119,6 +119,11 @@ export function useCaseWish(page: Pick<OwnPage, 'isOnTop'>) {
 
   return {
     ...wish,
+    /** Another page may have told the buyer meanwhile: then he wants another case. */
+    held(): WishState | undefined {
+      const held = wish.held() as WishState<WantedCase> | undefined
+      return held?.running || held?.tries.some(({ sent }) => unheardOf(sent.request).length) ? held : undefined
+    },
     /** The sheet was closed in between: who chooses other goods now corrects nothing, but wants another case. */
     reopen: () => void (isReopened = true),
     async find(wanted: WantedCase): Promise<AftersaleApplyResult | undefined> {

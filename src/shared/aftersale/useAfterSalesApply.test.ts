@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
+import { useSessionStore } from '@/base/login/session'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { readOrder, readOrderItem, type OrderItem } from '@/shared/order/orders'
 import { buildAftersalesOrderSnapshot, type AftersaleReason } from './aftersales'
@@ -33,9 +34,9 @@ function serve(call: string, body: Record<string, unknown>): unknown {
   return { aftersaleId: id, aftersaleNo: id }
 }
 
-const logIn = (userId = '7') => {
+const logIn = () => {
   setActivePinia(createPinia())
-  return memoryStorage({ token: 'mine', user_info: { userId } })
+  return memoryStorage({ token: 'mine', user_info: { userId: '7' } })
 }
 beforeEach(() => {
   ;[cases, fates, said, waits] = [[], [], [], []]
@@ -249,6 +250,7 @@ it.each<
   ['asks where nobody can tell', { look: 'dropped' }, [PERHAPS, '申请成功'], 'case 2', 2],
   ['hinders nobody whose request never arrived', { fate: 'dropped' }, ['申请成功'], 'case 1', 1],
   ['hinders nobody whom the merchant has refused', { then: () => refuseCase() }, ['申请成功'], 'case 2', 2],
+  ['tells another buyer nothing', { then: () => becomeAnother() }, ['申请成功'], 'case 2', 2],
   ['hinders nobody who asks for other goods', { id: 'b' }, ['申请成功'], 'case 2', 2],
 ])('after a lost answer and a new start %s', async (_, { fate = 'lost', then, id, look }, ...end) => {
   const order = orderOf([item('a'), item('b')])
@@ -272,4 +274,23 @@ it.each<
   await next.submit()
   expect(said).toEqual(['申请成功'])
 })
+const becomeAnother = () => {
+  clearSession('logout')
+  useSessionStore().keepToken('of another')
+  useSessionStore().keepUser({ userId: '8', userType: 2, username: '' })
+}
 const refuseCase = () => Object.assign(cases[0] ?? {}, { status: 9 })
+
+it('makes another case on the page of a lost answer once the buyer has heard of the first one elsewhere', async () => {
+  const order = orderOf([item('a')])
+  const { apply } = open(order)
+  await fill(apply)
+  fates = ['lost', 'dropped']
+  await apply.submit()
+  const { apply: elsewhere } = open(order)
+  await fill(elsewhere)
+  expect((await elsewhere.submit())?.aftersaleId).toBe('case 1')
+  apply.initialize(order, 'REFUND_ONLY')
+  await fill(apply)
+  expect([(await apply.submit())?.aftersaleId, said.at(-1)]).toEqual(['case 2', '申请成功'])
+})
