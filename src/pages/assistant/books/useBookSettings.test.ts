@@ -8,7 +8,7 @@ import { describeMemberPermissions, inMemberOrder } from '../members/memberTexts
 import { useBookSettings } from './useBookSettings'
 
 let backs = 0
-const { backend, hold } = useLedgerBackend({
+const { backend, count, hold } = useLedgerBackend({
   pages: { back: async () => void backs++ },
   ui: { modal: async () => ({ confirm: true, cancel: false }), loading: () => () => {} },
   media: { chooseImages: async () => ({ files: [{ path: 'a.png', size: 1 }] }) },
@@ -23,6 +23,7 @@ async function openSettings() {
     { id: 'self', permissionType: 1 },
     { id: 'all', permissionType: 1 },
     { id: 'budget', permissionType: 2 },
+    { id: 'look', permissionType: 2 },
   ]
   await getLedger().initialize()
   await getLedger().selectBook(team)
@@ -51,6 +52,44 @@ test("one member's rights, answered late, never become another's", async () => {
     userId: '9',
     permissionIds: ['self', 'budget'],
   })
+})
+
+test("a changed right gives back none that another admin's phone has taken away meanwhile", async () => {
+  const held = (...ids: string[]) => ids.map((id) => ({ id }))
+  backend.answers['book-member/members'] = [
+    member('7', { isAdmin: 1 }),
+    member('8', { permissions: held('all', 'look') }),
+  ]
+  const { team: people } = await openSettings()
+  const [, colleague] = people.members.value as [LedgerMember, LedgerMember]
+  const [, all, budget] = people.permissionOptions.value as [LedgerPermission, LedgerPermission, LedgerPermission]
+  await people.openPermissions(colleague)
+  people.choosePermission(budget)
+  backend.answers['permission/list'] = 'lost'
+  await people.saveMemberPermissions()
+  expect([count('permission/save'), people.popupVisible.value]).toEqual([0, true])
+
+  let present = held('self', 'look')
+  backend.answers['permission/list'] = () => present
+  backend.answers['permission/save'] = ({ permissionIds }: { permissionIds: string[] }) =>
+    void (present = held(...permissionIds))
+  await people.saveMemberPermissions()
+  expect([present, people.popupVisible.value]).toEqual([held('self', 'budget'), false])
+  expect(people.members.value[1]?.permissions?.map(({ id }) => id)).toEqual(['self', 'budget'])
+
+  // his own change, without an answer, is taken back by going back
+  await people.openPermissions(people.members.value[1] as LedgerMember)
+  people.choosePermission(all)
+  backend.answers['permission/save'] = ({ permissionIds }: { permissionIds: string[] }) => {
+    present = held(...permissionIds)
+    backend.answers['permission/list'] = 'lost'
+    return 'lost'
+  }
+  await people.saveMemberPermissions()
+  backend.answers['permission/list'] = () => present
+  people.choosePermission(people.permissionOptions.value[0] as LedgerPermission)
+  await people.saveMemberPermissions()
+  expect(present).toEqual(held('budget', 'self'))
 })
 
 test('a new name and a new picture, saved at once, are both there', async () => {

@@ -1,6 +1,6 @@
 import type { PageQuery } from '@/base/lists/paging'
 import type { Reader } from '@/base/records'
-import { httpClient, quiet } from '@/base/request/request'
+import { awaited, httpClient, quiet } from '@/base/request/request'
 import { families } from '@/config/families'
 import { now } from '@/host/clock'
 import {
@@ -47,8 +47,8 @@ export function currentLedgerMonth(): LedgerMonth {
  * All of it is quiet: a list that doesn't come behind something just saved must not look as if that had failed, and what
  * was sent may be done although its answer is lost. Who asks tells the buyer in the end.
  */
-const get = async <T>(read: Reader<T>, path: string, query?: object) =>
-  read(await httpClient.get<unknown>(`${families.ledger}${path}`, query, quiet))
+const get = async <T>(read: Reader<T>, path: string, query?: object, options = quiet) =>
+  read(await httpClient.get<unknown>(`${families.ledger}${path}`, query, options))
 const post = (path: string, body?: object) => httpClient.post<unknown>(`${families.ledger}${path}`, body, quiet)
 const withIds = (path: string, ids: Record<string, string>) => `${path}?${new URLSearchParams(ids)}`
 
@@ -84,7 +84,7 @@ export const fetchLedgerBillPage = (query: LedgerBillQuery): Promise<LedgerBillP
   getPage(rowsWithId(readBill), '/bill/findByPage', query)
 export const fetchLedgerGroupedBillPage = (query: LedgerGroupedBillQuery) =>
   getPage(rows(readDay), '/bill/findGroupedByPage', query)
-export const fetchLedgerBill = (id: string) => get(single(readBill, id), '/bill/getById', { id })
+export const fetchLedgerBill = (id: string) => get(single(readBill, id), '/bill/getById', { id }, awaited)
 export const createLedgerBill = (body: LedgerBillSaveRequest) => post('/bill/add', body)
 export const updateLedgerBill = (body: LedgerBillSaveRequest & { id: string }) => post('/bill/update', body)
 export const removeLedgerBill = (id: string) => post(withIds('/bill/delete', { id }))
@@ -118,7 +118,7 @@ export const fetchLedgerPermissionOptions = (bookId: string) =>
 export const fetchLedgerCurrentPermissions = (bookId: string) =>
   get(rows(readPermission), '/permission/current', { bookId })
 export const fetchLedgerMemberPermissions = (bookId: string, userId: string) =>
-  get(rows(readPermission), '/permission/list', { bookId, userId })
+  get(rows(readPermission), '/permission/list', { bookId, userId }, awaited)
 export const saveLedgerPermissions = (body: { bookId: string; userId: string; permissionIds: string[] }) =>
   post('/permission/save', body)
 

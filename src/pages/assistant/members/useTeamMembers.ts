@@ -15,7 +15,8 @@ import type { Ledger } from '../ledger/useLedger'
 import { inMemberOrder, memberName } from './memberTexts'
 
 /** Among what a member holds the permission may be named beside the grant's own id. */
-const grantedId = ({ permissionId, id }: LedgerPermission): string => permissionId || id
+const grantedIds = (granted: readonly LedgerPermission[]): string[] =>
+  granted.map(({ permissionId, id }) => permissionId || id).filter(Boolean)
 
 interface Options {
   isManageable: () => boolean
@@ -33,12 +34,16 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
   const selected = shallowRef<{ bookId: string; member: LedgerMember }>()
   const popupVisible = ref(false)
   const selectedPermissionIds = ref<string[]>([])
+  /** What the member held as the sheet opened, and the kinds of rights that have been changed here since. */
+  let heldIds: string[] = []
+  const changedKinds = new Set<number | undefined>()
   const saving = ref(false)
   const reads = newestWins()
 
   watch(bookId, () => (popupVisible.value = false))
 
   const isChosen = ({ id }: LedgerPermission) => selectedPermissionIds.value.includes(id)
+  const kindOf = (id: string) => permissionOptions.value.find((one) => one.id === id)?.permissionType
 
   async function openPermissions(member: LedgerMember): Promise<void> {
     if (!isManageable() || member.isAdmin || saving.value) return
@@ -52,7 +57,8 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
       if (!permissionOptions.value.length) throw new Error('权限选项加载失败')
       if (!isNewest() || id !== bookId.value) return // by now it is about somebody else
       selected.value = { bookId: id, member }
-      selectedPermissionIds.value = granted.map(grantedId).filter(Boolean)
+      selectedPermissionIds.value = heldIds = grantedIds(granted)
+      changedKinds.clear()
       popupVisible.value = true
     } catch (failure) {
       if (!isNewest()) return
@@ -77,19 +83,28 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
     const target = selected.value
     if (!target || saving.value || !permissionOptions.value.length) return
     saving.value = true
-    const permissionIds = selectedPermissionIds.value
-    const { userId } = target.member
+    const { bookId: id, member } = target
+    const { userId } = member
+    // they stay changed when he goes back after a lost answer
+    for (const one of selectedPermissionIds.value) if (!heldIds.includes(one)) changedKinds.add(kindOf(one))
+    const isChanged = (one: string) => changedKinds.has(kindOf(one))
+    const changed = selectedPermissionIds.value.filter(isChanged)
+    const fetchIds = async () => grantedIds(await fetchLedgerMemberPermissions(id, userId))
+    let permissionIds: string[] = []
     try {
       await sendChange({
-        of: `ledger member ${target.bookId} ${userId}`,
-        to: permissionIds.join(),
-        send: () => saveLedgerPermissions({ bookId: target.bookId, userId, permissionIds }),
+        of: `ledger member ${id} ${userId}`,
+        to: changed.join(),
+        /** The server takes all rights at once, and another admin may have changed the others. */
+        read: async () => (permissionIds = [...(await fetchIds()).filter((one) => !isChanged(one)), ...changed]),
+        send: async () => changed.length && saveLedgerPermissions({ bookId: id, userId, permissionIds }),
         async isDone() {
-          const held = (await fetchLedgerMemberPermissions(target.bookId, userId)).map(grantedId)
-          return held.length === permissionIds.length && held.every((id) => permissionIds.includes(id))
+          permissionIds = await fetchIds()
+          return changed.every((one) => permissionIds.includes(one))
         },
       })
-      ledger.keepMember({ ...target.member, permissions: permissionOptions.value.filter(isChosen) })
+      const permissions = permissionOptions.value.filter((one) => permissionIds.includes(one.id))
+      ledger.keepMember({ ...member, permissions })
       popupVisible.value = false
       toast({ title: '权限已保存', icon: 'success' })
     } catch (failure) {
