@@ -160,6 +160,25 @@ test('a buyer who leaves is asked about what is still on its way, and finds the 
   await expect.poll(() => conversation('chat.platform')?.messages.filter(({ text }) => text === '在吗')).toHaveLength(1)
 })
 
+test('a picture that was lost with the line is told of when the line is back, and sent by "重试"', async () => {
+  const { page, open, control } = await openRoad({ buyer: 'demo' })
+  await open(`pages/product/detail?id=${named('spu.multi')}`)
+  await page.getByText('联系商家').click()
+  const chat = chatOn(page)
+  await chat.getByText('请问这单什么时候能到').waitFor()
+  const before = said('chat.long').length
+  await page.context().setOffline(true)
+  control('chat.drop')
+  await chat.locator('input[type=file]').setInputFiles('sandbox/media/files/file/invoice.png')
+  await chat.getByText('聊天服务器连接失败').waitFor()
+  await page.context().setOffline(false)
+  await chat.getByText('图片发送失败').waitFor()
+  await chat.getByText('重试', { exact: true }).click()
+  await chat.getByText('已收到您发来的[图片]').waitFor()
+  expect(said('chat.long').slice(before)).toHaveLength(2)
+  expect(await chat.getByRole('alert').count()).toBe(0)
+})
+
 test('what fails on the way in is offered again, and the back key leads out step by step', async () => {
   const { page, open, control } = await openRoad({ buyer: 'demo' })
   const chat = chatOn(page)

@@ -12,6 +12,20 @@ interface Failure {
   text: string
 }
 
+/** What failed before it was a message: no row of the conversation tells of it. */
+export class UnmadeError extends Error {
+  constructor(
+    private readonly what: string,
+    private readonly reason: unknown,
+  ) {
+    super(failureText(reason, '发送失败'))
+  }
+  /** What there is to say when the connection stands again; undefined when it had nothing to do with that. */
+  get loss(): string | undefined {
+    return this.reason instanceof ConnectionError ? `${this.what}发送失败` : undefined
+  }
+}
+
 /** The buyer reads the last failure that still holds: one step's success says nothing about another's. */
 export function createFailures(state: ChatState) {
   let held: readonly Failure[] = []
@@ -32,8 +46,11 @@ export function createFailures(state: ChatState) {
     },
     /** It has come off, or is tried again. */
     end,
-    /** With the connection all is well again that has failed for want of it. */
-    endConnection: (): void => drop(({ step, cause }) => step === 'connection' || cause instanceof ConnectionError),
+    /** With the connection all is well again that has failed for want of it, but for what was lost by that. */
+    endConnection(): void {
+      drop(({ step, cause }) => step === 'connection' || cause instanceof ConnectionError)
+      hold(held.map((one) => ({ ...one, text: (one.cause instanceof UnmadeError && one.cause.loss) || one.text })))
+    },
     /** It was none after all. */
     takeBack: (cause: unknown): void => drop((one) => one.cause === cause),
     clear: (): void => hold([]),

@@ -6,7 +6,7 @@ import type { PelkoManager } from '../gateway/PelkoManager'
 import { localId, toChatMessage, type ChatMessage } from '../messages/message'
 import { messageTypeOf, type ChatPayload } from '../messages/payloads'
 import { chatAPI, type PrepareSendResult } from '../server/chatAPI'
-import type { Failures } from './failures'
+import { UnmadeError, type Failures } from './failures'
 import type { MessageBook } from './messageBook'
 import { toOutgoing, type Outbox, type Outgoing, type Unsent } from './outbox'
 import { withMember, type ChatState, type KnownConversation } from './state'
@@ -180,7 +180,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       forget()
       unread = [...unread, upload]
       after(UNREAD, () => (unread = unread.filter((one) => one !== upload)))
-      throw failure
+      throw new UnmadeError(name, failure)
     }
     const send = async () => {
       const payload = await ensureSendReady(conversation).then(make).catch(fail)

@@ -4,6 +4,7 @@ import { resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
 import type { ChatMessage } from '../messages/message'
 import { useChatStore } from '../store/chatStore'
 import type { CardKind } from '../store/contextCards'
+import { UnmadeError } from '../store/failures'
 import { goBack, openPicker as picker } from './leaveChat'
 
 const CARDS: readonly CardKind[] = ['product', 'order', 'aftersale']
@@ -49,17 +50,22 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     store.leaveConversation()
   })
 
+  /** Those that the shown failure speaks of, and that nothing else offers again. */
+  let failedFiles: readonly File[] = []
+
   /** Every send goes this way. Its failure is shown where the buyer looks. */
-  async function runChatSend(send: () => Promise<void>): Promise<boolean> {
+  async function runChatSend(send: () => Promise<void>, file?: File): Promise<boolean> {
     sends.value++
     failures.end('send')
     failures.end('pick')
+    failedFiles = []
     try {
       await send()
       await nextTick()
       if (!isLeft) scrollToBottom()
       return true
     } catch (failure) {
+      if (file && failure instanceof UnmadeError) failedFiles = [...failedFiles, file]
       // elsewhere it would speak of another conversation
       if (!isLeft) failures.tell(picker.value ? 'pick' : 'send', failure, '发送失败')
       return false
@@ -89,8 +95,15 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
   /** What is chosen while something else is being sent waits for its turn. */
   async function sendFile(file: File): Promise<void> {
     const [send, name] = file.type.startsWith('video/') ? [store.sendVideo, '视频'] : [store.sendImage, '图片']
-    const isSent = await runChatSend(() => send(file))
+    const isSent = await runChatSend(() => send(file), file)
     if (!isSent && isLeft) showAlert(`${name}发送失败`) // a file that was never uploaded has left no trace there
+  }
+
+  /** From the shown failure. */
+  function tryAgain(): void {
+    const files = failedFiles
+    void load()
+    files.forEach((file) => void sendFile(file))
   }
 
   const hideCard = (kind: CardKind): void => {
@@ -105,7 +118,7 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     picker,
     isCardAllowed,
     title,
-    load,
+    tryAgain,
     sendText,
     sendFile,
     hideCard,
