@@ -71,3 +71,29 @@ test('the cart stands where it stood after a look at another tab', async () => {
   await page.getByText('结算(20)').waitFor()
   expect(await place().evaluate((area) => area.scrollTop)).toBe(150)
 })
+
+test('an app that opens with the cart asks for it once, and anew when the buyer comes from elsewhere', async () => {
+  const { page, open, control } = await openRoad({ buyer: 'demo' })
+  let asked = 0
+  page.on('request', (request) => void (request.url().endsWith('/cart/groupList') && asked++))
+  const expectCart = async () => {
+    await page.getByText('结算(20)').waitFor()
+    await page.waitForLoadState('networkidle')
+  }
+  await page.waitForLoadState('networkidle')
+  asked = 0
+  for (const as of ['slow', 'lost']) {
+    control('net.fail', { match: 'GET apis/order/buyer/cart/groupList', as, ms: 1000, times: 1 })
+    await open('/pages/cart/index')
+    await expectCart()
+  }
+  expect(asked).toBe(1 + 2) // the lost one is asked for again
+
+  await open('/')
+  const tab = page.getByRole('button', { name: '购物车' })
+  await tab.locator('.badge').waitFor()
+  expect(asked).toBe(4)
+  await tab.tap()
+  await expectCart()
+  expect(asked).toBe(5)
+})

@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
-import { newestWins, oneAtATimeForBuyer } from '@/base/lateAnswers'
+import { helpful, newestWins, oneAtATimeForBuyer, sameBuyer } from '@/base/lateAnswers'
 import { forgetForNextBuyer, forgetWithLogin } from '@/base/login/buyerMemory'
 import { guardPageAccess } from '@/base/login/loginGuard'
 import { CART_REFRESH_INTERVAL, createPageRefreshGate, invalidatePageRefresh } from '@/base/navigation/refreshGate'
@@ -15,6 +15,7 @@ import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, toPagePath } from '@/base/page
 import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { showFailure } from '@/base/request/showError'
 import { useOpenRow } from '@/components/rows/useOpenRow'
+import { afterFirstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { onPageScroll, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -22,10 +23,10 @@ import { useUserStore } from '@/shared/account/userStore'
 import { chooseCurrentAddress, formatAddressPlace } from '@/shared/address/addressChoice'
 import { pickFirstValidAddress } from '@/shared/address/savedAddress'
 import { missingAddressText, refreshShippingAddresses } from '@/shared/address/shippingAddresses'
-import { fetchCartGroupList, type CartGroup, type CartItem } from '@/shared/cart/cart'
+import type { CartGroup, CartItem } from '@/shared/cart/cart'
 import { cartItemsOf, isCartItemSelected, snapshotTotalCount } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
-import { loadCart } from '@/shared/cart/loadCart'
+import { loadCart, newestLoad } from '@/shared/cart/loadCart'
 import { useFavorite } from '@/shared/favorite/useFavorite'
 import { useTabBarBack } from '@/shared/tabBar/useTabBarBack'
 import { cartAccessors } from './cartAccessors'
@@ -55,18 +56,26 @@ export function useCartPage() {
   const gate = createPageRefreshGate(CART_PAGE, CART_REFRESH_INTERVAL)
   const favorites = useFavorite()
 
+  const hasAppStarted = afterFirstPicture()
+  /** An app that opens with this page has asked for the cart already, while the page's file was on its way. */
+  async function hasStartBroughtCart(): Promise<boolean> {
+    if (hasAppStarted.value || !newestLoad) return false
+    await helpful(newestLoad).catch(() => {}) // then this page asks, and tells what is wrong
+    return cart.isLoaded
+  }
+
   const loadCartList = oneAtATimeForBuyer(async (): Promise<boolean> => {
     const isNewest = loads.start()
     const favoritesToken = favorites.captureFavoriteSyncToken()
-    const request = cart.startRequest()
+    const isSameBuyer = sameBuyer()
     isLoading.value = true
     try {
-      const snapshot = await fetchCartGroupList()
-      if (!request.isSameBuyer()) return false
+      if (!(await hasStartBroughtCart())) await loadCart()
+      if (!isSameBuyer()) return false
+      const snapshot = cart.cartList
       for (const { spuId, isFavorite } of cartItemsOf(snapshot.groups)) {
         favorites.syncProductFavoriteStatus(spuId, isFavorite, favoritesToken)
       }
-      cart.setCartList(snapshot, request)
       trackCommerceEvent('cart_view', {
         item_count: snapshotTotalCount(snapshot),
         total_amount: snapshot.payableAmount ?? snapshot.totalAmount ?? 0,
@@ -75,7 +84,7 @@ export function useCartPage() {
       return true
     } catch (failure) {
       log('error', '[Cart] 获取购物车列表失败:', failure)
-      if (!request.isSameBuyer()) return false
+      if (!isSameBuyer()) return false
       loadFailure.value = failure
       if (cart.cartGroups.length) showFailure(failure, '购物车加载失败')
       return false

@@ -15,7 +15,7 @@ import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
 import { hasValidAddressId, pickFirstValidAddress } from '@/shared/address/savedAddress'
 import { missingAddressText, refreshShippingAddresses } from '@/shared/address/shippingAddresses'
-import { reloadCart } from '@/shared/cart/loadCart'
+import { reloadCart } from '@/shared/cart/reloadCart'
 import { orderConfirmAccessors, type CheckoutGroup, type CheckoutSource } from '@/shared/order/checkout'
 import { addressIdOf, takeCartCheckout, takeRepurchaseCheckout } from '@/shared/order/checkoutHandOff'
 import {
