@@ -45,6 +45,21 @@ test('an expense is written into the book that is named above, and the page leav
   expect([count('bill/add'), backs, backend.toasts]).toEqual([1, 1, ['保存成功']])
 })
 
+test('a bill of "今天" goes into the month in which it is saved, one of another day stays there', async () => {
+  vi.setSystemTime(new Date(2026, 2, 31, 23, 50))
+  const { selectRecordCategory, type, saveLedgerBill, recordDateLabel, form } = await openRecord()
+  selectRecordCategory('11')
+  type('12.5')
+  expect(recordDateLabel.value).toBe('今天')
+  vi.setSystemTime(new Date(2026, 3, 1, 0, 1))
+  backend.answers['bill/add'] = new Error('操作太频繁')
+  await saveLedgerBill()
+  form.value.billDate = '2026-03-30'
+  await saveLedgerBill()
+  const dates = backend.sent.filter(([path]) => path === 'bill/add').map(([, { billDate }]) => billDate)
+  expect([dates, recordDateLabel.value]).toEqual([['2026-04-01', '2026-03-30'], '03月30日'])
+})
+
 test('a bill is changed with what it has by then, and only in its own book', async () => {
   const bill = { id: '6', bookId: '1', type: 1, amount: 88, billDate: '2026-02-01', categoryId: '12', remark: '蛋糕' }
   backend.answers['bill/getById'] = bill

@@ -180,6 +180,7 @@ export function useBillRecord() {
     if (query.type === 'income') takeAnswer({ billType: 1 })
   })
   onPageShow(() => {
+    followToday()
     if (user.isLoggedIn) void loadPendingCount()
     if (!initialized.value) return void initRecordPage()
     // only asks when they were changed meanwhile
@@ -228,14 +229,21 @@ export function useBillRecord() {
     if (!submitting.value) form.value.amountText = typeAmount(form.value.amountText, key)
   }
 
+  const present = ref(today())
+  /** "今天" means the day on which it is saved: midnight may pass over an open form, and the month with it. */
+  function followToday(): void {
+    present.value = today()
+    if (!editingBillId.value) takeAnswer({ billDate: present.value })
+  }
   const recordDateLabel = computed(() => {
     const { billDate } = form.value
     const [year, month, day] = billDate.split('-')
-    if (billDate === today()) return '今天'
+    if (billDate === present.value) return '今天'
     if (!year || !month || !day) return billDate
-    return Number(year) === new Date(now()).getFullYear() ? `${month}月${day}日` : `${year}/${month}/${day}`
+    return present.value.startsWith(`${year}-`) ? `${month}月${day}日` : `${year}/${month}/${day}`
   })
   async function pickRecordDate(): Promise<void> {
+    followToday()
     form.value.billDate = (await pickDate({ value: form.value.billDate })) ?? form.value.billDate
   }
 
@@ -269,6 +277,7 @@ export function useBillRecord() {
 
   async function saveLedgerBill(): Promise<void> {
     if (submitting.value || ledger.saving.value || !initialized.value) return
+    followToday()
     const entered = readBill()
     if (typeof entered === 'string') return toast({ title: entered })
     submitting.value = true
