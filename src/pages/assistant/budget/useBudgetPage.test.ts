@@ -1,14 +1,15 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { inPage } from '@/host/testing'
 import { settle, team, useLedgerBackend } from '../ledger/testing'
 import { readBudget } from '../ledger/ledgerRecords'
 import { getLedger } from '../ledger/useLedger'
 import { budgetProgress, budgetRemaining, useBudgetPage } from './useBudgetPage'
 
-const { backend, count } = useLedgerBackend({ pages: { back: async () => {} } })
+const { backend, count, hold } = useLedgerBackend({ pages: { back: async () => {} } })
 
 async function openBudget() {
   const page = inPage(useBudgetPage)
+  onTestFinished(page.close)
   await settle()
   return { ...page.result, page }
 }
@@ -33,6 +34,31 @@ test('a buyer put out of the team sees no budget of it, and no ¥0 either', asyn
   expect(status.value).toBe('waiting')
   await settle()
   expect([status.value, totalBudget.value?.amount]).toEqual(['ready', 1])
+})
+
+test('over the turn of a month no budget is set for the month before, and the new one is no ¥0', async () => {
+  vi.setSystemTime(new Date(2026, 2, 31, 23, 50))
+  let kept = [{ ...total, month: 3 }]
+  backend.answers['budget/list'] = ({ month }: Record<string, string>) =>
+    kept.filter((one) => one.month === Number(month))
+  backend.answers['budget/add'] = ({ budgetMonth, amount }: Record<string, string>) =>
+    void (kept = [...kept, { ...total, id: '10', amount: Number(amount), month: Number(budgetMonth) }])
+  const { totalInput, totalBudget, editTotal, saveMonthlyBudget, status } = await openBudget()
+  editTotal()
+  totalInput.value = '600'
+  vi.setSystemTime(new Date(2026, 3, 1, 0, 1))
+  const release = hold('budget/list')
+  const saving = saveMonthlyBudget()
+  await settle()
+  expect([status.value, totalBudget.value]).toEqual(['waiting', undefined])
+  await release()
+  await saving
+  expect([kept.length, totalInput.value, backend.toasts]).toEqual([1, '600', ['保存失败，请重试']])
+  await saveMonthlyBudget()
+  expect(kept.map(({ month, amount }) => [month, amount])).toEqual([
+    [3, 500],
+    [4, 600],
+  ])
 })
 
 test('what is there is changed, whichever phone has set it; while nobody knows, nothing is sent', async () => {

@@ -53,7 +53,11 @@ export function useBudgetPage() {
 
   /** They come last: with them the book's page is complete. */
   const categories = heldFor<LedgerCategory[]>(() => bookId.value, [])
-  const { value: expenseCategories, status, failure: openFailure } = categories
+  const expenseCategories = categories.value
+  const status = computed(
+    () => [categories, budget].map((part) => part.status.value).find((one) => one !== 'ready') ?? 'ready',
+  )
+  const openFailure = computed(() => categories.failure.value ?? budget.failure.value)
   const opens = newestWins()
 
   async function open(): Promise<void> {
@@ -81,6 +85,7 @@ export function useBudgetPage() {
   }
   onPageShow(() => {
     if (!user.isLoggedIn) redirectToLogin('/pages/assistant/budget')
+    else if (ledger.followCalendar()) ledger.tellHome()
     else if (status.value !== 'ready') void open()
   })
   /** The buyer was put out of the team, say. */
@@ -89,6 +94,11 @@ export function useBudgetPage() {
     totalEditing.value = editorVisible.value = false
     void open()
   })
+  /** A new one has begun: it has budgets of its own, and what was typed is kept for them. */
+  watch(
+    () => ledger.month.value.month,
+    () => void (user.isLoggedIn && open()),
+  )
 
   const categoryName = ({ categoryId }: LedgerBudget): string =>
     expenseCategories.value.find((one) => one.id === categoryId)?.name ?? `分类 #${categoryId}`

@@ -12,7 +12,7 @@ import type { Ledger } from '../ledger/useLedger'
 type BudgetAmount = Pick<LedgerBudgetSaveRequest, 'budgetType' | 'categoryId' | 'amount'>
 
 /** The budgets of the current book's month. */
-export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
+export function useLedgerBudget({ bookId, month, followCalendar, loadOverview }: Ledger) {
   const key = () => `${bookId.value} ${month.value.year}-${month.value.month}`
   const held = heldFor<LedgerBudget[]>(key, [])
   const budgets = held.value
@@ -21,8 +21,14 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
 
   const loads = newestForAll(async (isNewest) => {
     const asked = key()
-    const answer = await fetchLedgerBudgets(bookId.value, month.value.year, month.value.month)
-    if (isNewest()) held.take(asked, answer)
+    held.begin()
+    try {
+      const answer = await fetchLedgerBudgets(bookId.value, month.value.year, month.value.month)
+      if (isNewest()) held.take(asked, answer)
+    } catch (failure) {
+      if (isNewest()) held.fail(asked, failure)
+      throw failure
+    }
   })
   const load = async (): Promise<void> => (bookId.value ? loads.run() : undefined)
 
@@ -30,13 +36,15 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
 
   /**
    * Other phones set budgets too: the list is read right before each write, so that nothing is added beside what is
-   * there. Once it is answered it is done, whether or not the list comes after it.
+   * there. Once it is answered it is done, whether or not the list comes after it. When midnight has ended the month that
+   * was on show, the buyer is to see the new one first.
    */
   async function write(to: string, send: () => Promise<unknown>, isDone: () => boolean): Promise<boolean> {
     if (saving.value) return false
     saving.value = true
     const asked = key()
     async function read(): Promise<void> {
+      followCalendar()
       await load()
       if (asked !== key()) throw new Error('账本已切换')
     }
@@ -85,5 +93,16 @@ export function useLedgerBudget({ bookId, month, loadOverview }: Ledger) {
     return write(`without ${id}`, async () => isGone() || removeLedgerBudget(id), isGone)
   }
 
-  return { budgets, totalBudget, categoryBudgets, loading: loads.isLoading, saving, load, save, remove }
+  return {
+    budgets,
+    status: held.status,
+    failure: held.failure,
+    totalBudget,
+    categoryBudgets,
+    loading: loads.isLoading,
+    saving,
+    load,
+    save,
+    remove,
+  }
 }
