@@ -128,13 +128,14 @@ test('an order is noted once, whatever is chosen beside it after a lost answer',
 })
 
 test.each([
-  ['never arrived', '操作太频繁', true, 'lost'],
-  ['was carried out', '账单不存在', false, 'done'],
-])('a deletion whose answer is lost and that %s', async (_, refusal, isThere, end) => {
+  ['never arrived', new Error('操作太频繁'), true, 'lost'],
+  ['was carried out', new Error('账单不存在'), false, 'done'],
+  ['may have met a bill of another day by now', 'lost', false, 'lost'],
+])('a deletion whose answer is lost and that %s', async (_, look, isThere, end) => {
   const [bill] = book as [Bill]
   if (!isThere) book = []
   backend.answers['bill/delete'] = 'lost'
-  backend.answers['bill/getById'] = new Error(refusal)
+  backend.answers['bill/getById'] = look
   const deleting = deleteBill(readBill(bill)).then(
     () => 'done',
     () => 'lost',

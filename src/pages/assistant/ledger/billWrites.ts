@@ -91,8 +91,12 @@ export const deleteBill = (bill: LedgerBill): Promise<void> =>
     to: 'deleted',
     send: () => removeLedgerBill(bill.id),
     async isDone() {
-      // a refusal may have other reasons, and another phone may have moved it to another day
-      if (await fetchLedgerBill(bill.id).catch(() => null)) return false
+      // a refusal may have other reasons; without an answer it may stand on the day to which another phone has moved it
+      const present = await fetchLedgerBill(bill.id).catch((failure: unknown) => {
+        if (failure instanceof UnansweredError) throw failure
+        return null
+      })
+      if (present) return false
       return !(await fetchDay(bill)).some(({ id }) => id === bill.id)
     },
   })
