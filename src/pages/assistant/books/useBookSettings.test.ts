@@ -8,9 +8,10 @@ import { describeMemberPermissions, inMemberOrder } from '../members/memberTexts
 import { useBookSettings } from './useBookSettings'
 
 let backs = 0
+let titles: (string | undefined)[] = []
 const { backend, count, hold } = useLedgerBackend({
   pages: { back: async () => void backs++ },
-  ui: { modal: async () => ({ confirm: true, cancel: false }), loading: () => () => {} },
+  ui: { modal: async ({ title }) => (titles.push(title), { confirm: true, cancel: false }), loading: () => () => {} },
   media: { chooseImages: async () => ({ files: [{ path: 'a.png', size: 1 }] }) },
 })
 
@@ -126,6 +127,23 @@ test('who leaves a team has left it, whatever the lists say', async () => {
   await leaving
   await vi.runAllTimersAsync()
   expect([getLedger().currentBook.value, getLedger().books.value, backs]).toEqual([personal, [personal], 1])
+})
+
+test.each([
+  ['leaves', false, ['退出团队账本']],
+  ['dissolves', true, ['解散团队账本', '解散失败']],
+])('whoever %s a team that has ended before is led to no other team', async (_, isAdmin, told) => {
+  backend.answers['book-member/members'] = [member('7', { isAdmin })]
+  const { dissolveOrLeaveBook } = await openSettings()
+  const own = { ...team, id: '3' }
+  backend.answers['book-member/leave'] = backend.answers['book/dissolve'] = () => {
+    backend.books = [own]
+    return new Error('账本不存在或已无权访问')
+  }
+  titles = []
+  await dissolveOrLeaveBook()
+  await settle()
+  expect([getLedger().books.value, backs, titles]).toEqual([[own], 1, told])
 })
 
 test('members stand and read as they should', () => {

@@ -3,6 +3,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { RefusedError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { showReason } from '@/base/request/showError'
 import { toTrimmedText } from '@/base/values'
@@ -115,6 +116,8 @@ export function useBookSettings() {
     const id = bookId.value
     if (isEnding.value || !isSettled.value || !isTeam.value) return
     const ending = ENDINGS[manageable.value ? 'dissolve' : 'leave']
+    const [what, title] = ending.failure
+    const isGone = async () => !(await fetchLedgerBooks()).some((one) => one.id === id)
     isEnding.value = true
     try {
       const { confirm } = await modal(ending.modal)
@@ -126,7 +129,11 @@ export function useBookSettings() {
         of: `ledger book ${id}`,
         to: 'ended',
         send: () => ending.send(id),
-        isDone: async () => !(await fetchLedgerBooks()).some((one) => one.id === id),
+        isDone: isGone,
+      }).catch(async (failure: unknown) => {
+        // It had ended before. The page leaves then too: it would go on with another book, and offer to end that one.
+        if (!(failure instanceof RefusedError) || !(await isGone().catch(() => false))) throw failure
+        if (ending === ENDINGS.dissolve) showReason(failure, title) // perhaps he was put out, and it goes on
       })
       ledger.dropBook(id)
       invalidatePageRefresh(LEDGER_HOME)
@@ -136,8 +143,6 @@ export function useBookSettings() {
         .catch((failure: unknown) => log('error', '[assistant] 账本列表加载失败:', failure))
     } catch (failure) {
       isEnding.value = false
-      ledger.judge(failure) // it may have ended before
-      const [what, title] = ending.failure
       log('error', `[assistant] ${what}失败:`, failure)
       showReason(failure, title)
     }
