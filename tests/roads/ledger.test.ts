@@ -97,6 +97,16 @@ test('a partner joins by QR code, sees what he may, and nothing once he is out',
   await partner.getByText('本月预算(元)').waitFor()
   await partner.locator('.ledger-bill-row').first().waitFor()
 
+  // a list without bills proves that there are none only to who may read them, and has asked for all
+  await tap(partner, '明细')
+  await partner.getByPlaceholder('搜索商品、备注').fill('无此物')
+  await tap(partner, '搜索')
+  await partner.getByText('没有找到相关账单').waitFor()
+  const member = db.ledger.members.find((one) => one.bookId === id && one.userId === buyerId)
+  if (member) member.codes = ['LEDGER_BILL_VIEW_SUMMARY']
+  await partner.reload()
+  await partner.getByText('暂无账单明细查看权限').waitFor()
+
   db.ledger.members = db.ledger.members.filter((one) => one.bookId !== id || one.userId !== buyerId)
   await tap(partner, '明细')
   await partner.getByText('我的个人账本').waitFor()
