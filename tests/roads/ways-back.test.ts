@@ -31,6 +31,15 @@ test('a title chosen after a reload of the list reaches the form that waits for 
   await page.getByRole('button', { name: '发票抬头' }).filter({ has: company }).waitFor()
 })
 
+test('a book chosen after a reload of the list is the one that the bill goes into', async () => {
+  const { page } = await openRoad({ buyer: 'demo', start: '/pages/assistant/record' })
+  await page.getByText('当前记入我的个人账本').tap()
+  await page.getByText('幸福烘焙店').waitFor()
+  await page.reload()
+  await page.getByText('幸福烘焙店').tap()
+  await page.getByText('当前记入幸福烘焙店').waitFor()
+})
+
 test('a title chosen after an ended login reaches the form that waits for it', async () => {
   const { page, control, buyer } = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
   const title = page.getByText('杭州麦田里食品有限公司').filter({ visible: true }).first()
