@@ -87,6 +87,29 @@ it('tells soon that a text was swallowed, and sends it again on demand', async (
   expect([texts(), platform.messages.length]).toEqual([['在吗 sent'], 1])
 })
 
+it('sends a card once that the buyer sends anew after nobody could say whether it had arrived', async () => {
+  const ids = { id: '7', supplierId: '8', shopId: '31' }
+  platform.productCard = { ...ids, messageType: 4, version: 1, status: 4, minPrice: 1, preview: '面粉' }
+  await store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31', spuId: '7' })
+  await store.openConversation('1')
+  const send = () => store.sendContextCard('product').catch(() => 'failed')
+  platform.loses = 'answer'
+  const lost = send()
+  await settle()
+  platform.isDown = true
+  platform.cut()
+  await settle(20_000)
+  const unheard = await lost
+  const blind = send()
+  await settle(1000)
+  expect([unheard, await blind, texts()]).toEqual(['failed', 'failed', ['面粉 failed']])
+  platform.isDown = false
+  void store.recover() // may find it before its turn comes
+  const again = send()
+  await settle(1000)
+  expect([await again, texts(), platform.messages.length]).toEqual([undefined, ['面粉 sent'], 1])
+})
+
 it('tells what has failed until that very thing has come off', async () => {
   await open()
   store.state.launchContext = { scene: 'merchant-support', clientPlatform: '2', shopId: '31', spuId: '8' }

@@ -171,9 +171,43 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     return turn
   }
 
+  /** Shown at once, and sent when its turn comes. */
+  function sendInTurn(conversationId: string, payload: ChatPayload): Promise<void> {
+    const turn = sendPayload(conversationId, payload, turns.get(conversationId))
+    turns.set(conversationId, turn)
+    return turn
+  }
+
+  /**
+   * Sends what has failed once more, unless it has arrived after all. While nobody can say, it stays as it is, and the answer
+   * is false. A doubled tab may offer it too: they take turns, and each looks first.
+   */
+  async function sendAgain(conversationId: string, clientMessageId: string, send = sendInTurn): Promise<boolean> {
+    const outgoing = outbox.of(conversationId).find((one) => one.clientMessageId === clientMessageId)
+    if (!outgoing) return true
+    book.setSendState(conversationId, clientMessageId, 'sending')
+    const endTurn = await takeTabTurn(`chat ${conversationId}`)
+    try {
+      outgoing.fate = 'doubt'
+      const isKnown = await loadHistory(conversationId)
+      if (!outbox.has(outgoing)) return true
+      if (!isKnown) {
+        book.setSendState(conversationId, clientMessageId, 'failed')
+        return false
+      }
+      outbox.remove(outgoing)
+      book.addMessages(conversationId, [], [clientMessageId])
+      await send(conversationId, outgoing.payload)
+      return true
+    } finally {
+      endTurn()
+    }
+  }
+
   /** `make` prepares what is sent, an upload or a card; it goes to this conversation wherever the buyer is by then. */
   function sendMade(conversation: KnownConversation, name: string, make: () => Promise<ChatPayload>): Promise<void> {
-    const upload = { conversationId: conversation.id, name }
+    const { id } = conversation
+    const upload = { conversationId: id, name }
     const forget = () => void (state.uploads = state.uploads.filter((one) => one !== upload))
     state.uploads = [...state.uploads, upload]
     const fail = (failure: unknown) => {
@@ -182,19 +216,17 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       after(UNREAD, () => (unread = unread.filter((one) => one !== upload)))
       throw new UnmadeError(name, failure)
     }
+    // whoever sends a card anew that stands there as failed means that one, and it may have arrived
+    const failed = book.messagesOf(id).filter(({ sendState }) => sendState === 'failed')
     const send = async () => {
       const payload = await ensureSendReady(conversation).then(make).catch(fail)
       forget()
-      await sendPayload(conversation.id, payload)
+      const content = JSON.stringify(payload)
+      const same = failed.find((one) => JSON.stringify(one.payload) === content)
+      if (!same?.clientMessageId) return sendPayload(id, payload)
+      if (!(await sendAgain(id, same.clientMessageId, sendPayload))) throw new Error('发送失败')
     }
-    return inTurn(conversation.id, send)
-  }
-
-  /** Shown at once, and sent when its turn comes. */
-  function sendInTurn(conversationId: string, payload: ChatPayload): Promise<void> {
-    const turn = sendPayload(conversationId, payload, turns.get(conversationId))
-    turns.set(conversationId, turn)
-    return turn
+    return inTurn(id, send)
   }
 
   return {
@@ -203,28 +235,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     unmade: (): ChatState['uploads'] => [...state.uploads, ...unread],
     sendMade,
     sendText: (id: string, text: string): Promise<void> => sendInTurn(id, { kind: 'text', text }),
-
-    /**
-     * Sends what has failed once more, unless it has arrived after all. While nobody can say, it stays as it is. A doubled tab
-     * may offer it too: they take turns, and each looks first.
-     */
-    async sendAgain(conversationId: string, clientMessageId: string): Promise<void> {
-      const outgoing = outbox.of(conversationId).find((one) => one.clientMessageId === clientMessageId)
-      if (!outgoing) return
-      book.setSendState(conversationId, clientMessageId, 'sending')
-      const endTurn = await takeTabTurn(`chat ${conversationId}`)
-      try {
-        outgoing.fate = 'doubt'
-        const isKnown = await loadHistory(conversationId)
-        if (!outbox.has(outgoing)) return
-        if (!isKnown) return book.setSendState(conversationId, clientMessageId, 'failed')
-        outbox.remove(outgoing)
-        book.addMessages(conversationId, [], [clientMessageId])
-        await sendInTurn(conversationId, outgoing.payload)
-      } finally {
-        endTurn()
-      }
-    },
+    sendAgain,
 
     /**
      * What the buyer left unsent, and a page that is gone: it stands there as failed when the history doesn't hold it. It may

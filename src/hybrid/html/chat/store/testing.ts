@@ -38,9 +38,17 @@ export class Platform {
   delay = (most: number) => this.luck?.upTo(most) ?? 0
   isLost = () => this.luck?.chance(this.failing) ?? false
 
-  say(groupId: string, text: string, senderId = '6'): ChatTransportMessage {
+  say(groupId: string, text: string, senderId = '6', records: readonly Uint8Array[] = []): ChatTransportMessage {
     const id = String(100 + this.messages.length)
-    const message = { id, deliveryDate: new Date(this.time), text, records: [], senderId, groupId, sequenceId: '' }
+    const message = {
+      id,
+      deliveryDate: new Date(this.time),
+      text,
+      records: [...records],
+      senderId,
+      groupId,
+      sequenceId: '',
+    }
     this.messages.push(message)
     if (senderId === '5') this.lastRead[groupId.slice(1)] = Number(id)
     else this.lines.forEach((line) => line.bring(() => line.hear?.(message)))
@@ -170,12 +178,12 @@ export class Line implements ChatTransport {
         .slice(0, pageSize),
     )
   }
-  sendMessage({ targetId, text }: ChatSendRequest) {
+  sendMessage({ targetId, text, records }: ChatSendRequest) {
     const { platform } = this
     return this.ask(() => {
       const { loses } = platform
       platform.loses = ''
-      const message = loses === 'message' ? undefined : platform.say(targetId, text, '5')
+      const message = loses === 'message' ? undefined : platform.say(targetId, text, '5', records)
       return loses ? undefined : message
     })
   }
