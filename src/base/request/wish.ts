@@ -224,8 +224,15 @@ export function useWish<S, R>(making: Making<S, R>) {
     resume(held: WishState): void {
       state = held as WishState<S, R>
     },
-    /** What pages that are gone have sent without an answer. It counts unless this wish has something open itself. */
-    recall(tries: Try<S>[]): boolean {
+    /**
+     * What pages that are gone have sent without an answer. It counts unless this wish has something open itself; what
+     * is not `isMeant` any more is left to whoever remembers it.
+     */
+    recall(tries: Try<S>[], isMeant: (sent: S) => boolean): boolean {
+      if (!state.running) {
+        state.tries = state.tries.filter(({ sent }) => isMeant(sent))
+        if (state.made && !isMeant(state.made.sent)) state.made = undefined
+      }
       const isFree = !(state.tries.length || state.made || state.running)
       if (isFree) state.tries = tries
       return isFree && tries.length > 0

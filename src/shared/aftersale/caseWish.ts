@@ -108,9 +108,10 @@ export function useCaseWish(page: Pick<OwnPage, 'isOnTop'>) {
     isSeen: true,
   })
 
-  /** What was sent for these goods before this page was there has to be looked for too. */
+  /** What was sent for these goods before this page was there, or before others were chosen, has to be looked for too. */
   function recall(wanted: WantedCase): void {
-    if (wish.recall(unheardOf(wanted.request))) isRecalled = isReopened = true
+    const isMeant = ({ request }: WantedCase) => !isReopened || hasGoodsOf(request, wanted)
+    if (wish.recall(unheardOf(wanted.request), isMeant)) isRecalled = isReopened = true
   }
   /** Whoever is elsewhere by now has not been told. */
   function forget(goods: Goods): void {

@@ -13,7 +13,7 @@ const item = (id: string, more: Partial<OrderItem> = {}) =>
 const orderOf = (items: OrderItem[], id = 's') =>
   buildAftersalesOrderSnapshot(readOrder({ id, orderId: 'o', subOrderId: id, items }))
 
-/** What the server has, and what becomes of its answers: the next ones first. */
+/** What the server has, and what becomes of its answers: the next ones first. An application's are "lost". */
 let cases: { id: string; reason?: string; status?: number; items: { orderItemId: string; quantity: number }[] }[]
 let fates: ('lost' | 'dropped')[]
 let answers: Record<string, unknown>
@@ -60,7 +60,8 @@ beforeEach(() => {
           waits.push(timeout)
           throw new Error('timeout')
         }
-        const isAnswerLost = call === 'applyRefund' || call === 'page' ? fates.shift() : undefined
+        const isHit = call === 'applyRefund' || (call === 'page' && fates[0] !== 'lost')
+        const isAnswerLost = isHit ? fates.shift() : undefined
         if (isAnswerLost === 'dropped') throw new Error('offline')
         const answer = serve(call, data as Record<string, unknown>)
         if (isAnswerLost === 'lost') throw new Error('offline')
@@ -170,6 +171,20 @@ it('asks for other goods too when the sheet was closed after a lost answer', asy
   apply.initialize(order, 'REFUND_ONLY')
   await fill(apply, 'b')
   expect([(await apply.submit())?.aftersaleId, said.at(-1)]).toEqual(['case 2', '申请成功'])
+})
+
+it('asks for no goods twice when the answer for others was lost after theirs', async () => {
+  const order = orderOf([item('a'), item('b')])
+  const { apply } = open(order)
+  for (const id of ['a', 'b']) {
+    apply.initialize(order, 'REFUND_ONLY')
+    await fill(apply, id)
+    fates = ['lost', 'dropped']
+    await apply.submit()
+  }
+  apply.initialize(order, 'REFUND_ONLY')
+  await fill(apply)
+  expect([(await apply.submit())?.aftersaleId, cases.length]).toEqual(['case 1', 2])
 })
 
 it('lets the buyer choose again when less is left than he asked for', async () => {
