@@ -404,6 +404,16 @@ describe('the result', () => {
     expect(opened.map(({ pathname }) => pathname)).toEqual(view === 'waiting' ? ['/pages/payment/index'] : [])
   })
 
+  test('puts no cashier in the place of the page that the buyer has gone to', async () => {
+    savePendingPayment({ ...earlier, orderId: '7' })
+    const { result, close } = openResult()
+    server.orderDetail = () => ({ orderStatus: 1 })
+    const paying = result.retryPayment()
+    close()
+    await paying
+    expect([named('orderDetail').length, opened]).toEqual([1, []])
+  })
+
   test('of a payment that no other app knows leads back to the cashier', async () => {
     const { result } = openResult({ status: 'failed' })
     expect(result.reason.value).toBe('支付未完成，请重新支付或稍后再试')

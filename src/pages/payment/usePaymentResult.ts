@@ -215,7 +215,7 @@ export function usePaymentResult() {
   }
 
   function backToCashier(): void {
-    void replacePage('/pages/payment/index', { ...order, ...trace, orderNo })
+    if (page.isOnTop()) void replacePage('/pages/payment/index', { ...order, ...trace, orderNo })
   }
 
   const view = computed(() => {
