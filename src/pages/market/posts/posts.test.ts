@@ -279,9 +279,10 @@ const opened = {
 }
 
 test('what another phone has saved in a post since its form was opened stays, with its pictures', async () => {
-  const elsewhere = { salePrice: 200, contactPhone: '2', images: ['https://cdn.test/2.jpg'] }
-  posts = [{ ...opened }]
-  const [page, withoutPictures] = [await openForm({ mode: 'edit', id: '9' }), await openForm({ mode: 'edit', id: '9' })]
+  const [deleted, kept, added, own] = [1, 2, 3, 4].map((number) => `https://cdn.test/${number}.jpg`)
+  const elsewhere = { salePrice: 200, contactPhone: '2', images: [kept, added] }
+  posts = [{ ...opened, images: [deleted, kept] }]
+  const [page, withPictures] = [await openForm({ mode: 'edit', id: '9' }), await openForm({ mode: 'edit', id: '9' })]
   Object.assign(posts[0] ?? {}, elsewhere)
   page.form.value.title = '新'
   isDown = true
@@ -291,10 +292,10 @@ test('what another phone has saved in a post since its form was opened stays, wi
   await page.submitMarketPost()
   expect(posts).toMatchObject([{ ...opened, ...elsewhere, title: '新' }])
 
-  withoutPictures.pictures.removeImage(0)
-  withoutPictures.form.value.price = '190'
-  await withoutPictures.submitMarketPost()
-  expect(posts).toMatchObject([{ ...elsewhere, title: '新', salePrice: 190, images: [] }])
+  withPictures.pictures.setInitialImages([deleted ?? '', own ?? '']) // he has deleted one and added one too
+  withPictures.form.value.price = '190'
+  await withPictures.submitMarketPost()
+  expect(posts).toMatchObject([{ ...elsewhere, title: '新', salePrice: 190, images: [own, added] }])
 })
 
 test('a login that ends over the form keeps what was typed, and no picture that another phone has replaced', async () => {

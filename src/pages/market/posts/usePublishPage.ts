@@ -78,12 +78,16 @@ export function usePublishPage() {
     page,
   })
 
-  const shownPictures = () => pictures.imageItems.value.map(({ resourceUrl }) => resourceUrl).join()
-  let firstPictures = ''
-  const areChanged = () => shownPictures() !== firstPictures
+  const shownPictures = () => pictures.imageItems.value.map((one) => resolveContentMediaUrl(one.resourceUrl))
+  let firstPictures: string[] = []
+  const areChanged = () => shownPictures().join() !== firstPictures.join()
+  /** What was added and deleted here stays so, and what another phone has added and deleted too. */
   function showPicturesOf(post: MarketPost): void {
-    pictures.setInitialImages(picturesOf(post))
-    firstPictures = shownPictures()
+    const [first, shown, present] = [firstPictures, shownPictures(), picturesOf(post)]
+    const kept = shown.filter((one) => present.includes(one) || !first.includes(one))
+    const added = present.filter((one) => !shown.includes(one) && !first.includes(one))
+    pictures.setInitialImages(areChanged() ? [...kept, ...added] : present)
+    firstPictures = present
   }
 
   const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, {
@@ -260,7 +264,7 @@ export function usePublishPage() {
     if (present) {
       const { images, ...changed } = changedElsewhere(contentOf(present), known)
       takeAnswer(changed)
-      if (images !== undefined && !areChanged()) showPicturesOf(present)
+      if (images !== undefined) showPicturesOf(present)
       edited.value = present
     }
     const sent = body()
