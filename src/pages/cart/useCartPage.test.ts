@@ -32,7 +32,8 @@ const shown = (lines: readonly CartItem[]) => lines.map((one) => `${one.id}×${o
 
 function cartSnapshot() {
   const items = structuredClone(server.lines)
-  return { groups: items.length ? [{ supplierId: '1', shopId: '1', shopName: '', items }] : [] }
+  const couponTip = `已选${items.filter(({ checked }) => checked).length}种`
+  return { groups: items.length ? [{ supplierId: '1', shopId: '1', shopName: '', couponTip, items }] : [] }
 }
 
 function act(call: string, body: { id?: string; quantity?: number; cartItemIds?: string[]; checked?: boolean }) {
@@ -292,6 +293,16 @@ it('shows what another page added to a line whose change was still unanswered', 
   emit('show')
   await pass(1000)
   expect(seen()).toEqual(['1×5✓', '2×4✓', '3×4✓', '4×4✓'])
+})
+
+it('counts what is missing for a discount with the ticks that the buyer sees', async () => {
+  const { cart, find } = await openCart()
+  server.delay = () => 100
+  cart.handleItemCheck(find('1'))
+  cart.handleItemCheck(find('2'))
+  await pass(1000)
+  expect(cart.cartGroups.value[0]?.couponTip).toBe('已选2种')
+  expect(calls.filter((call) => call === 'groupList')).toHaveLength(2)
 })
 
 it('tells the server of a tick again that never got there, before the next one', async () => {

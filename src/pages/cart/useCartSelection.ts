@@ -16,6 +16,9 @@ export function useCartSelection(lookAfter: (failure: unknown) => Promise<unknow
   const cart = useCartStore()
   const changes = useCartChanges()
 
+  const hasCouponTip = (ids: readonly string[]) =>
+    cart.cartGroups.some(({ couponTip, items }) => couponTip && items.some(({ id }) => ids.includes(id)))
+
   function enqueueSelectionRequest(ids: string[], checked: boolean, change: CartRequest, failureText: string): void {
     changes.queueTick(async (isNewest) => {
       if (!change.isSameBuyer()) return
@@ -25,6 +28,7 @@ export function useCartSelection(lookAfter: (failure: unknown) => Promise<unknow
           return selectCartItems(ids, checked) // it stays on screen, so the server must know it
         })
         cart.setCartOperationResult(undefined, change)
+        if (isNewest() && hasCouponTip(ids)) void lookAfter(undefined) // it was counted with the old ticks
       } catch (failure) {
         log('error', `[Cart] ${failureText}:`, failure)
         if (isHandledAuthError(failure) || !change.isSameBuyer()) return
