@@ -7,7 +7,8 @@ import { useProductLocation } from '@/shared/address/useProductLocation'
 
 /** Where the buyer wants things sent: what the pill at the top says, and what the products are chosen for. */
 export function useHomeAddress({ onChange, onLatePlace }: Record<'onChange' | 'onLatePlace', () => void>) {
-  const { currentAddress } = storeToRefs(useUserStore())
+  const user = useUserStore()
+  const { currentAddress } = storeToRefs(user)
   const { location } = useLocation()
   const { isPlaceSought, ...place } = useProductLocation({ onLatePlace })
 
@@ -16,7 +17,7 @@ export function useHomeAddress({ onChange, onLatePlace }: Record<'onChange' | 'o
     if (address) return formatAddressPlace(address)
     const located = location.value
     const name = located?.address || located?.street || located?.district || located?.city
-    return name || (isPlaceSought.value ? formatAddressPlace(null) : '定位中...')
+    return name || (isPlaceSought.value ? formatAddressPlace(user.getDefaultAddress()) : '定位中...')
   })
 
   return { addressText, chooseAddress: () => void chooseCurrentAddress(onChange), ...place }
