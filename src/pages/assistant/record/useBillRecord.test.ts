@@ -105,19 +105,16 @@ test('a bill keeps the amount typed last, though the one before had no answer, a
   expect(backend.sent.at(-1)?.[1]).toMatchObject({ amount: 88, type: 2, categoryId: '15' })
 })
 
-test('a bill that was deleted while it was being changed is gone for good', async () => {
-  backend.answers['bill/getById'] = {
-    id: '6',
-    bookId: '1',
-    type: 2,
-    amount: 88,
-    categoryId: '11',
-    billDate: '2026-02-01',
-  }
+test.each([
+  ['deleted', new Error('账单不存在'), '账单不存在'],
+  ['moved into another book', { bookId: '2' }, '账单不属于当前账本'],
+])('a bill that was %s while it was being changed is no more to be changed here', async (_, present, reason) => {
+  const bill = { id: '6', bookId: '1', type: 2, amount: 88, categoryId: '11', billDate: '2026-02-01' }
+  backend.answers['bill/getById'] = bill
   const { saveLedgerBill, uneditableReason, entryPanelVisible } = await openRecord({ billId: '6' })
-  backend.answers['bill/getById'] = new Error('账单不存在')
+  backend.answers['bill/getById'] = present instanceof Error ? present : { ...bill, ...present }
   await saveLedgerBill()
-  expect([uneditableReason.value, entryPanelVisible.value, sentBill()]).toEqual(['账单不存在', false, undefined])
+  expect([uneditableReason.value, entryPanelVisible.value, sentBill()]).toEqual([reason, false, undefined])
 })
 
 test('a category that another phone has deleted is offered no more once the server has refused it', async () => {

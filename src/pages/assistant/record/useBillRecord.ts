@@ -42,6 +42,7 @@ const formOf = ({ type = 2, amount, categoryId, remark = '', billDate }: LedgerB
   billDate,
 })
 
+const OTHER_BOOK = '账单不属于当前账本'
 class UneditableError extends Error {}
 
 /** Notes what came in or went out, in a few taps. */
@@ -128,13 +129,15 @@ export function useBillRecord() {
   }
   async function loadBill(id: string): Promise<LedgerBill> {
     const bill = await fetchBill(id)
-    if (bill.bookId !== currentBook.value?.id) throw new UneditableError('账单不属于当前账本')
+    if (bill.bookId !== currentBook.value?.id) throw new UneditableError(OTHER_BOOK)
     if (bill.isOrderBill) throw new UneditableError('平台订单账单不支持修改')
     return bill
   }
 
   /** The bill as the form was filled with it, and all that was sent for it since. */
   let known: ReturnType<typeof formOf>[] = []
+  /** Where it stood then, and where it was sent to. */
+  const knownBooks = new Set<string>()
 
   /** Another phone may have corrected it: only what he has changed here takes the place of that. */
   async function putUponPresent(id: string): Promise<void> {
@@ -142,6 +145,7 @@ export function useBillRecord() {
       const mayHaveArrived = known.length > 1 && problem instanceof UnansweredError
       throw mayHaveArrived ? new UnknownEndError() : problem
     })
+    if (!knownBooks.has(present.bookId)) throw new UneditableError(OTHER_BOOK) // moved there by another phone
     takeAnswer(changedElsewhere(formOf(present), known), KIND)
     if (!selectedCategory.value) await loadCategories()
   }
@@ -158,6 +162,7 @@ export function useBillRecord() {
       if (bill) {
         editingBillId.value = bill.id
         known = [formOf(bill)]
+        knownBooks.add(bill.bookId)
         takeAnswer(formOf(bill))
       }
       resumeDraft(`bill ${editingBillId.value}`)
@@ -287,6 +292,7 @@ export function useBillRecord() {
       const bill = readBill()
       if (typeof bill === 'string') throw new Error(bill)
       known.push(formOf(bill))
+      knownBooks.add(bill.bookId)
       if (!(await ledger.saveBill({ ...bill, id }, newBill.make))) {
         submitting.value = false
         return
