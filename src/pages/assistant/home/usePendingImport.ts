@@ -21,11 +21,13 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   const isPendingOpen = ref(false)
   const pendingStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
   const pendingType = ref<LedgerPendingType>(1)
-  const selectedIds = ref<string[]>([])
+  const chosenIds = ref<string[]>([])
   const categoryId = ref('')
 
   const categories = computed(() => ledger.categories.value.filter((one) => one.type === pendingType.value))
   const messages = computed(() => ledger.pendingMessages.value.filter((one) => one.type === pendingType.value))
+  /** Without those that have gone from the list since. */
+  const selectedIds = computed(() => chosenIds.value.filter((id) => messages.value.some((one) => one.id === id)))
   const categoryName = computed(() => categories.value.find((one) => one.id === categoryId.value)?.name)
 
   const loads = newestWins()
@@ -35,7 +37,7 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
     const isNewest = (isOpening = loads.start())
     pendingType.value = type
     pendingStatus.value = 'waiting'
-    selectedIds.value = []
+    chosenIds.value = []
     categoryId.value = ''
     isPendingOpen.value = true
     try {
@@ -50,7 +52,7 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   }
 
   function togglePending(id: string): void {
-    selectedIds.value = selectedIds.value.includes(id)
+    chosenIds.value = selectedIds.value.includes(id)
       ? selectedIds.value.filter((one) => one !== id)
       : [...selectedIds.value, id]
   }

@@ -115,8 +115,11 @@ test('an order is noted once, whatever is chosen beside it after a lost answer',
   let waiting = [{ id: '4' }, { id: '5' }]
   const take = ({ messageIds }: Record<string, string>) =>
     void (waiting = waiting.filter(({ id }) => !messageIds?.includes(id)))
-  backend.answers['message/list'] = 'lost'
-  backend.answers['message/import'] = (body: Record<string, string>) => (take(body), 'lost')
+  backend.answers['message/list'] = () => waiting
+  backend.answers['message/import'] = (body: Record<string, string>) => {
+    backend.answers['message/list'] = 'lost'
+    return (take(body), 'lost')
+  }
   const importMessages = useMessageImport()
   const place = { categoryId: '8', bookId: '1' }
   await expect(importMessages(1, { messageIds: ['4'], ...place })).rejects.toThrow()
@@ -125,6 +128,10 @@ test('an order is noted once, whatever is chosen beside it after a lost answer',
   await importMessages(1, { messageIds: ['4', '5'], ...place })
   const sent = backend.sent.filter(([path]) => path === 'message/import').map(([, { messageIds }]) => messageIds)
   expect(sent).toEqual([['4'], ['5']])
+
+  // another phone has noted it, perhaps in another book
+  await expect(importMessages(1, { messageIds: ['5'], ...place })).rejects.toThrow('已入账')
+  expect(count('message/import')).toBe(2)
 })
 
 test.each([

@@ -2,7 +2,7 @@ import { everyRecord } from '@/base/lists/everyRecord'
 import { sameAccount } from '@/base/lateAnswers'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { DroppedError } from '@/base/request/droppedError'
-import { UnansweredError, UnknownEndError } from '@/base/request/request'
+import { RefusedError, UnansweredError, UnknownEndError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { useWish } from '@/base/request/wish'
 import {
@@ -101,7 +101,10 @@ export const deleteBill = (bill: LedgerBill): Promise<void> =>
     },
   })
 
-/** Takes orders and refunds into a book, each once: those that no longer wait are in one. */
+/**
+ * Takes orders and refunds into a book, each once: those that no longer wait are in one. Another phone has chosen that
+ * book, so they are no success here.
+ */
 export function useMessageImport() {
   /** One went out, and nobody knows what became of it. The next may hold some of the same messages, and others. */
   let isUnheard = false
@@ -116,8 +119,9 @@ export function useMessageImport() {
     }
     const isSameBuyer = sameAccount()
     const wasUnheard = isUnheard
-    const left = wasUnheard ? await findWaiting() : messageIds
+    const left = await findWaiting()
     if (!isSameBuyer()) throw new DroppedError()
+    if (left.length < messageIds.length && !wasUnheard) throw new RefusedError('所选订单有的已入账，请重新选择')
     if (!left.length) return
     isUnheard = true
     try {

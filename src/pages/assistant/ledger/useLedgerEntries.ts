@@ -112,7 +112,10 @@ export function useLedgerEntries(
     const type = askedPendingType.value
     if (!bookId.value || !o.messageIds.length) return false
     return whileSaving(async () => {
-      await importMessages(type, { ...o, bookId: bookId.value })
+      await importMessages(type, { ...o, bookId: bookId.value }).catch((failure: unknown) => {
+        if (failure instanceof RefusedError) loadPendingMessages(type).catch(() => {}) // some may wait no more
+        throw failure
+      })
       const left = messages.value.value.filter(({ id }) => !o.messageIds.includes(id))
       messages.take(`${bookId.value}:${type}`, left)
     })

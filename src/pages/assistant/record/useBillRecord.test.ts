@@ -129,6 +129,7 @@ test('a category that another phone has deleted is offered no more once the serv
   expect([tiles(), form.value.categoryId, form.value.amountText]).toEqual([['13'], '', '3'])
 
   backend.answers['category/list'] = [{ id: '14', type: 1 }]
+  backend.answers['message/list'] = [{ id: '4' }]
   await getLedger()
     .importPendingMessages({ messageIds: ['4'], categoryId: '13' })
     .catch(() => {})
@@ -160,6 +161,7 @@ test('while something else is saved the entry stays, and nothing is called saved
   const { selectRecordCategory, type, saveLedgerBill, form } = await openRecord()
   const ledger = getLedger()
   const release = hold('message/import')
+  backend.answers['message/list'] = [{ id: '4' }]
   void ledger.importPendingMessages({ messageIds: ['4'], categoryId: '11' })
   selectRecordCategory('11')
   type('3')

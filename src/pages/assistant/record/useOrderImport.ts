@@ -11,9 +11,13 @@ import type { Ledger } from '../ledger/useLedger'
 export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType, getCategoryId: () => string) {
   const importSheetVisible = ref(false)
   const importLoading = ref(false)
-  const selectedMessageIds = ref<string[]>([])
+  const chosenIds = ref<string[]>([])
 
   const importMessages = computed(() => ledger.pendingMessages.value.filter(({ type }) => type === getType()))
+  /** Without those that have gone from the list since. */
+  const selectedMessageIds = computed(() =>
+    chosenIds.value.filter((id) => importMessages.value.some((one) => one.id === id)),
+  )
   const isSelected = (id: string) => selectedMessageIds.value.includes(id)
   const areAllSelected = computed(
     () => importMessages.value.length > 0 && importMessages.value.every(({ id }) => isSelected(id)),
@@ -28,7 +32,7 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
     if (importLoading.value || ledger.saving.value) return
     const isNewest = loads.start()
     const type = getType()
-    selectedMessageIds.value = []
+    chosenIds.value = []
     importSheetVisible.value = importLoading.value = true
     try {
       await Promise.all([ledger.loadPendingMessages(type), ledger.loadCategories(type)])
@@ -53,13 +57,13 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
 
   function toggleImportMessage(id: string): void {
     if (ledger.saving.value) return
-    selectedMessageIds.value = isSelected(id)
+    chosenIds.value = isSelected(id)
       ? selectedMessageIds.value.filter((one) => one !== id)
       : [...selectedMessageIds.value, id]
   }
   function toggleAllImportMessages(): void {
     if (ledger.saving.value) return
-    selectedMessageIds.value = areAllSelected.value ? [] : importMessages.value.map(({ id }) => id)
+    chosenIds.value = areAllSelected.value ? [] : importMessages.value.map(({ id }) => id)
   }
 
   async function confirmOrderImport(): Promise<void> {
@@ -75,7 +79,7 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
       return showReason(failure, '导入失败，请重试')
     }
     importSheetVisible.value = false
-    selectedMessageIds.value = []
+    chosenIds.value = []
     ledger.tellHome()
     toast({ title: '导入成功', icon: 'success' })
     ledger.loadPendingCount().catch((failure: unknown) => log('error', '[assistant] 待入账数量加载失败:', failure))
