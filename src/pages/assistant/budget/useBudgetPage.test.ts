@@ -80,6 +80,25 @@ test('what is there is changed, whichever phone has set it; while nobody knows, 
   expect([backend.toasts.slice(-1), totalEditing.value]).toEqual([['预算已保存'], false])
 })
 
+test("a budget moved to another category keeps the amount that another phone has set, and one's own new amount counts", async () => {
+  let kept = { id: '9', budgetType: 2, categoryId: '4', amount: 500 }
+  backend.answers['category/list'] = [{ id: '4' }, { id: '5' }]
+  backend.answers['budget/list'] = () => [kept]
+  backend.answers['budget/update'] = (body: typeof kept) => void (kept = { ...kept, ...body })
+  const { openBudgetEditor, editorCategoryId, editorAmount, saveCategoryBudget, categoryBudgets } = await openBudget()
+  openBudgetEditor(categoryBudgets.value[0])
+  editorCategoryId.value = '5'
+  kept = { ...kept, amount: 600 }
+  await saveCategoryBudget()
+  expect(kept).toMatchObject({ categoryId: '5', amount: 600 })
+
+  openBudgetEditor(categoryBudgets.value[0])
+  editorAmount.value = '700'
+  kept = { ...kept, categoryId: '4', amount: 650 }
+  await saveCategoryBudget()
+  expect(kept).toMatchObject({ categoryId: '4', amount: 700 })
+})
+
 test('without an answer the list tells whether it was saved', async () => {
   const { totalInput, saveMonthlyBudget } = await openBudget()
   backend.answers['budget/add'] = () => ((backend.answers['budget/list'] = [total]), 'lost')

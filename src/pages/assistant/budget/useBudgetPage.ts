@@ -14,7 +14,7 @@ import type { LedgerBudget, LedgerCategory } from '../ledger/ledgerRecords'
 import { toCents } from '../ledger/money'
 import { getLedger } from '../ledger/useLedger'
 import { readAmount } from '../record/amountKeys'
-import { useLedgerBudget } from './useLedgerBudget'
+import { useLedgerBudget, type KnownBudgets } from './useLedgerBudget'
 
 /** Share of the budget that is used, 0 to 100. */
 export function budgetProgress({ usedPercent, usedAmount, amount }: LedgerBudget): number {
@@ -125,10 +125,12 @@ export function useBudgetPage() {
 
   const totalEditing = ref(false)
   const totalInput = ref('')
+  let knownTotals: KnownBudgets = []
 
   function editTotal(): void {
     if (!editable.value || totalEditing.value) return
     totalInput.value = amountText(totalBudget.value)
+    knownTotals = totalBudget.value ? [totalBudget.value] : []
     totalEditing.value = true
   }
   function cancelTotal(): void {
@@ -138,7 +140,7 @@ export function useBudgetPage() {
     if (saving.value || !currentBook.value) return
     const amount = checkAmount(totalInput.value)
     if (amount === undefined) return
-    const write = budget.save({ budgetType: 1, amount })
+    const write = budget.save({ budgetType: 1, amount }, knownTotals)
     if (await run(write, { done: '预算已保存', what: '保存月度预算', failed: '保存失败，请重试' }))
       totalEditing.value = false
   }
@@ -147,6 +149,7 @@ export function useBudgetPage() {
 
   const editorVisible = ref(false)
   const editingBudget = shallowRef<LedgerBudget>()
+  let knownBudgets: KnownBudgets = []
   const editorAmount = ref('')
   const editorCategoryId = ref('')
   const openedRowId = ref('')
@@ -162,6 +165,7 @@ export function useBudgetPage() {
   function openBudgetEditor(edited?: LedgerBudget): void {
     if (!editable.value) return
     editingBudget.value = edited
+    knownBudgets = edited ? [edited] : []
     // a deleted category takes no budget: the buyer names another
     editorCategoryId.value = expenseCategories.value.find(({ id }) => id === edited?.categoryId)?.id ?? ''
     editorAmount.value = amountText(edited)
@@ -176,7 +180,7 @@ export function useBudgetPage() {
     if (amount === undefined) return
     if (!editorCategoryId.value) return toast({ title: '请选择支出分类' })
     const wanted = { budgetType: 2 as const, categoryId: editorCategoryId.value, amount }
-    const write = budget.save(wanted, editingBudget.value?.id)
+    const write = budget.save(wanted, knownBudgets)
     if (await run(write, { done: '预算已保存', what: '保存预算', failed: '保存失败，请重试' }))
       editorVisible.value = false
   }

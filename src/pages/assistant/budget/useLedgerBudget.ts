@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { helpful, newestForAll } from '@/base/lateAnswers'
 import { sendChange } from '@/base/request/sendChange'
+import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { log } from '@/host/log'
 import { totalBudgetOf } from '../ledger/bookRules'
 import { heldFor } from '../ledger/heldFor'
@@ -10,6 +11,7 @@ import { toCents } from '../ledger/money'
 import type { Ledger } from '../ledger/useLedger'
 
 type BudgetAmount = Pick<LedgerBudgetSaveRequest, 'budgetType' | 'categoryId' | 'amount'>
+export type KnownBudgets = Partial<BudgetAmount & { id: string }>[]
 
 /** The budgets of the current book's month. */
 export function useLedgerBudget({ bookId, month, followCalendar, loadOverview }: Ledger) {
@@ -70,22 +72,36 @@ export function useLedgerBudget({ bookId, month, followCalendar, loadOverview }:
       (one) => one.id === id || (one.budgetType === budgetType && (budgetType === 1 || one.categoryId === categoryId)),
     )
 
-  async function save(wanted: BudgetAmount, id?: string): Promise<boolean> {
+  /**
+   * `known`: the budget as its form was filled with it; what is sent for it is added. Another phone may have changed it
+   * since, and only what was changed here takes the place of that.
+   */
+  async function save(wanted: BudgetAmount, known: KnownBudgets = []): Promise<boolean> {
     const { year: budgetYear, month: budgetMonth } = month.value
-    const body = { bookId: bookId.value, budgetYear, budgetMonth, ...wanted }
+    const place = { bookId: bookId.value, budgetYear, budgetMonth }
+    const [opened] = known
+    let sent = wanted
+    function putUpon({ amount = wanted.amount, categoryId }: LedgerBudget): void {
+      if (!opened) return
+      const elsewhere = changedElsewhere<Partial<BudgetAmount>>({ amount, categoryId }, known)
+      sent = { ...wanted, ...elsewhere, ...changedElsewhere(wanted, [opened]) }
+      known.push(sent)
+    }
     const put = () =>
       write(
         JSON.stringify(wanted),
         async () => {
-          const [present, ...others] = presentOnes(wanted, id)
+          const [present, ...others] = presentOnes(wanted, opened?.id)
+          if (present) putUpon(present)
+          const body = { ...place, ...sent }
           await (present ? updateLedgerBudget({ ...body, id: present.id }) : createLedgerBudget(body))
           // the other phone may be at this too; what is left is seen after it
           for (const other of others) await removeLedgerBudget(other.id).catch(() => {})
         },
-        () => toCents(presentOnes(wanted)[0]?.amount) === toCents(wanted.amount),
+        () => toCents(presentOnes(sent)[0]?.amount) === toCents(sent.amount),
       )
     const isSaved = await put()
-    return isSaved && presentOnes(wanted).length > 1 ? put() : isSaved
+    return isSaved && presentOnes(sent).length > 1 ? put() : isSaved
   }
 
   function remove(id: string): Promise<boolean> {
