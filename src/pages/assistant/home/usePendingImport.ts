@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
+import { RefusedError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { pickOne, toast } from '@/host/ui'
@@ -77,6 +78,7 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
     } catch (failure) {
       log('error', '[assistant] 待入账导入失败:', failure)
       showReason(failure, '入账失败，请重试')
+      if (failure instanceof RefusedError) void reload() // another phone has been faster, say
     }
   }
 

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
+import { RefusedError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
@@ -110,6 +111,7 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
     } catch (failure) {
       log('error', '[assistant] 保存成员权限失败:', failure)
       showReason(failure, '保存失败，请重试')
+      if (failure instanceof RefusedError) void reload() // the member may have left, say
     } finally {
       saving.value = false
     }
