@@ -7,24 +7,17 @@ import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import { isTeamBook } from '../ledger/bookRules'
+import { budgetUse, isTeamBook } from '../ledger/bookRules'
 import { heldFor } from '../ledger/heldFor'
 import { currentLedgerMonth } from '../ledger/ledgerApi'
 import type { LedgerBudget, LedgerCategory } from '../ledger/ledgerRecords'
-import { toCents } from '../ledger/money'
 import { getLedger } from '../ledger/useLedger'
 import { readAmount } from '../record/amountKeys'
 import { useLedgerBudget, type KnownBudgets } from './useLedgerBudget'
 
 /** Share of the budget that is used, 0 to 100. */
-export function budgetProgress({ usedPercent, usedAmount, amount }: LedgerBudget): number {
-  const percent = usedPercent ?? (amount ? (usedAmount / amount) * 100 : 0)
-  return Math.min(100, Math.max(0, percent))
-}
-export function budgetRemaining({ remainingAmount, usedAmount, amount }: LedgerBudget): number {
-  const left = remainingAmount === undefined ? toCents(amount) - toCents(usedAmount) : toCents(remainingAmount)
-  return Math.max(0, left) / 100
-}
+export const budgetProgress = (budget: LedgerBudget): number => Math.min(100, Math.max(0, budgetUse(budget).percent))
+export const budgetRemaining = (budget: LedgerBudget): number => Math.max(0, budgetUse(budget).left)
 
 /** As the buyer would type it. */
 const amountText = (budget: LedgerBudget | undefined): string => `${budget?.amount ?? ''}`

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { describeBookAccess, describeBookTag, isBookAdmin } from './bookRules'
-import { readBook, readMember } from './ledgerRecords'
+import { budgetUse, describeBookAccess, describeBookTag, isBookAdmin } from './bookRules'
+import { readBook, readBudget, readMember } from './ledgerRecords'
 import { formatLedgerAmount } from './money'
 import { useLedgerBackend } from './testing'
 
@@ -40,4 +40,13 @@ test.each([
   [undefined, '0'],
 ])('%s reads %s', (value, text) => {
   expect(formatLedgerAmount(value)).toBe(text)
+})
+
+test.each([
+  [{ amount: 300, usedAmount: 120.1 }, 40.03, 179.9],
+  [{ amount: 100, usedAmount: 130 }, 130, -30],
+  [{ amount: 100, usedAmount: 30, usedPercent: 0, remainingAmount: 0 }, 0, 0],
+])('of %o this much is used and left', (budget, percent, left) => {
+  const use = budgetUse(readBudget(budget))
+  expect([use.percent.toFixed(2), use.left]).toEqual([percent.toFixed(2), left])
 })

@@ -1,5 +1,6 @@
 import { resolveCatalogImageUrl } from '@/base/media/cdn'
 import type { LedgerBook, LedgerBudget, LedgerMember, LedgerPermission } from './ledgerRecords'
+import { toCents } from './money'
 import { ownUserId } from './session'
 
 // --- rights
@@ -68,3 +69,11 @@ export const resolveLedgerImage = (image = '', fallback = ''): string => resolve
 
 export const totalBudgetOf = (budgets: readonly LedgerBudget[]): LedgerBudget | undefined =>
   budgets.find(({ budgetType }) => budgetType === 1)
+
+/** Percent used, and what is left or, below 0, overspent. The server may leave them out, and neither is 0 then. */
+export function budgetUse({ usedPercent, usedAmount, amount, remainingAmount }: LedgerBudget) {
+  return {
+    percent: usedPercent ?? (amount ? (usedAmount / amount) * 100 : 0),
+    left: remainingAmount ?? (toCents(amount) - toCents(usedAmount)) / 100,
+  }
+}
