@@ -387,6 +387,17 @@ it('marks two conversations as read that were left in a hurry', async () => {
   expect(platform.reads).toEqual(['1', '2'])
 })
 
+it('marks as read in the end what was read on a bad line', async () => {
+  await open()
+  store.markRead(platform.say('11', '看这里').id)
+  const isLost = vi.spyOn(platform, 'isLost').mockReturnValueOnce(true)
+  await settle(500)
+  store.leaveConversation()
+  expect([isLost.mock.calls.length, platform.reads, store.state.conversationsById[1]?.unreadCount]).toEqual([1, [], 1])
+  await settle(10_000)
+  expect([platform.reads, store.state.conversationsById[1]?.unreadCount]).toEqual([['1'], 0])
+})
+
 it('sends pictures where they were chosen, one after the other, wherever the buyer is by then', async () => {
   await open()
   await store.loadConversationPage(1, true)
