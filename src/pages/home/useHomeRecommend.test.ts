@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ref } from 'vue'
 import type { ProductLocation } from '@/base/place/region'
 import { memoryStorage, replaceHost } from '@/host/testing'
@@ -12,7 +12,7 @@ const hangzhou = { province: '浙江省', city: '杭州市', district: '西湖�
 const shanghai = { province: '上海市', city: '上海市', district: '徐汇区', lng: 121.4, lat: 31.2 }
 
 /** What the server has: the fixed products, and the pages of the search by cursor. */
-let fixed: Products | undefined
+let fixed: Products | Promise<Products> | undefined
 let pages: Record<string, Products | undefined>
 let gate: Promise<void> | undefined
 let searches: number
@@ -31,7 +31,7 @@ beforeEach(() => {
         if (url.endsWith('getQiniuDomains')) return { statusCode: 200, data: { code: 0, data: 'cdn.test' }, header: {} }
         const { cursor = '' } = data as { cursor?: string }
         if (url.includes('search')) searches++
-        const list = url.includes('findByRecommendations') ? fixed : pages[cursor]
+        const list = await (url.includes('findByRecommendations') ? fixed : pages[cursor])
         if (!url.includes('findByRecommendations')) await gate
         if (!list) return { statusCode: 500, data: {}, header: {} }
         const nextCursor = `${cursor}+`
@@ -63,6 +63,18 @@ test('fixed products come first and once, the others go on counting', async () =
   expect([shown(), searches]).toEqual(['A0 B1 C2 -3', 1])
   await home.recommendLoadMore()
   expect(shown()).toBe('A0 B1 C2 -3 D4')
+})
+
+test('products that are there wait some seconds for the fixed ones, and then come without them', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  fixed = new Promise(() => {})
+  pages = { '': products('A') }
+  void home.recommendRefresh()
+  await vi.advanceTimersByTimeAsync(2900)
+  expect(shown()).toBe('')
+  await vi.advanceTimersByTimeAsync(200)
+  expect([shown(), home.recommendInitialized.value]).toEqual(['A0', true])
 })
 
 test('a sixth page takes the place of the first, which leaves its room behind in each column', async () => {

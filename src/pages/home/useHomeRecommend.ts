@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import { newestWins, oneAtATimeFor } from '@/base/lateAnswers'
+import { helpful, newestWins, oneAtATimeFor } from '@/base/lateAnswers'
 import { usePageState } from '@/base/navigation/pageState'
 import { locationKey, type ProductLocation } from '@/base/place/region'
 import { showFailure } from '@/base/request/showError'
@@ -39,9 +39,14 @@ async function refresh({ place, isRenewal }: Refresh): Promise<void> {
   const searched = firstPicture().then(() => requestProductSearchPage({ pageSize: PAGE_SIZE, ...place }))
   const firstPage = Promise.allSettled([searched])
 
-  const [fixed] = await Promise.allSettled([fixedProducts])
+  // products that are there don't wait a minute for an answer that has got lost
+  const inTime = searched.then(
+    () => helpful(fixedProducts),
+    () => fixedProducts,
+  )
+  const [fixed] = await Promise.allSettled([Promise.race([fixedProducts, inTime])])
   if (!isCurrent()) return
-  if (fixed.status === 'fulfilled') setFixedProducts(fresh, fixed.value)
+  if (fixed.status === 'fulfilled') setFixedProducts(fresh, fixed.value ?? [])
   else log('error', '[useHomeRecommend] 获取固定推荐商品失败:', fixed.reason)
   // an empty screen takes what comes first
   if (fresh.nextDisplayOrder && !feeds.value.length) feeds.value = [fresh]
