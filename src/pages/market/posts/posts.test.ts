@@ -298,20 +298,24 @@ test('what another phone has saved in a post since its form was opened stays, wi
   expect(posts).toMatchObject([{ ...elsewhere, title: '新', salePrice: 190, images: [own, added] }])
 })
 
-test('a login that ends over the form keeps what was typed, and no picture that another phone has replaced', async () => {
-  posts = [{ ...opened }]
-  const userInfo = { userId: '7', userType: 1 as const, username: '' }
-  useUserStore().setSession({ token: 'a.b', expiresAt: null, userInfo })
-  const { result: form, close } = inPage(() => usePublishPage(), { query: { mode: 'edit', id: '9' } })
-  await vi.advanceTimersByTimeAsync(0)
-  form.form.value.title = '新'
-  Object.assign(posts[0] ?? {}, { images: ['https://cdn.test/2.jpg'] })
-  clearSession('server-expired')
-  close()
-  useUserStore().setSession({ token: 'a.c', expiresAt: null, userInfo })
-  await (await openForm({ mode: 'edit', id: '9' })).submitMarketPost()
-  expect(posts).toMatchObject([{ title: '新', images: ['https://cdn.test/2.jpg'] }])
-})
+test.each<{ own: string[] }>([{ own: [] }, { own: ['https://cdn.test/own.jpg'] }])(
+  'a login that ends over the form keeps what was typed and added, and no picture that another phone has replaced: %j',
+  async ({ own }) => {
+    posts = [{ ...opened }]
+    const userInfo = { userId: '7', userType: 1 as const, username: '' }
+    useUserStore().setSession({ token: 'a.b', expiresAt: null, userInfo })
+    const { result: form, close } = inPage(() => usePublishPage(), { query: { mode: 'edit', id: '9' } })
+    await vi.advanceTimersByTimeAsync(0)
+    form.form.value.title = '新'
+    if (own.length) form.pictures.setInitialImages([...opened.images, ...own])
+    Object.assign(posts[0] ?? {}, { images: ['https://cdn.test/2.jpg'] })
+    clearSession('server-expired')
+    close()
+    useUserStore().setSession({ token: 'a.c', expiresAt: null, userInfo })
+    await (await openForm({ mode: 'edit', id: '9' })).submitMarketPost()
+    expect(posts).toMatchObject([{ title: '新', images: [...own, 'https://cdn.test/2.jpg'] }])
+  },
+)
 
 test('prices and times as a buyer reads them', () => {
   expect([40, 39.9, undefined].map(postPriceText)).toEqual(['¥40', '¥39.90', '面议'])

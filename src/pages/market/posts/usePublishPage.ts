@@ -90,10 +90,19 @@ export function usePublishPage() {
     firstPictures = present
   }
 
-  const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, {
-    pictures: [{ ...pictures, areChanged }],
-    wish,
-  })
+  /** With the pictures that the list began with: another phone may change them before the buyer is back. */
+  const keptPictures = {
+    areChanged,
+    imageItems: computed(() => [{ items: pictures.imageItems.value, first: firstPictures }]),
+    restoreImages(kept: { items: typeof pictures.imageItems.value; first: string[] }[]): void {
+      for (const { items, first } of kept) {
+        pictures.restoreImages(items)
+        firstPictures = first
+      }
+    },
+  }
+
+  const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: [keptPictures], wish })
   let isSaved = false
   const askToLeave = useLeaveQuestion({
     page,
@@ -120,8 +129,8 @@ export function usePublishPage() {
       if (!post) throw new Error('发布记录不存在')
       known = [contentOf(post)]
       takeAnswer(toForm(post))
-      showPicturesOf(post)
       resumeDraft(`market post ${id}`)
+      showPicturesOf(post)
       edited.value = post
     } catch (failure) {
       if (isHandledAuthError(failure)) return // the same buyer comes back to it
