@@ -6,6 +6,7 @@ import { settle, team, useLedgerBackend } from '../ledger/testing'
 import { LEDGER_HOME } from '../ledger/useLedger'
 import { useAssistantHome } from './useAssistantHome'
 import { useBillRows } from './useBillRows'
+import { usePendingImport } from './usePendingImport'
 
 const { backend, hold, count } = useLedgerBackend({ ui: { modal: async () => ({ confirm: true, cancel: false }) } })
 const loads = () => count('book/monthlyStatistics')
@@ -46,6 +47,21 @@ test('a bill saved while the home still loads is on it at the next show', async 
   await show()
   await release()
   expect([loads(), ledger.summary.value?.profitAmount]).toEqual([2, 7])
+})
+
+test('a refund that the record page has heard of brings its sum along at the next show, and no older one', async () => {
+  const sums = (refundCount: number) => {
+    backend.answers['message/pendingCount'] = { orderCount: 0, refundCount }
+    backend.answers['book/groups'] = [{ type: 2, pendingCount: refundCount, totalAmount: refundCount * 80 }]
+  }
+  sums(0)
+  const { ledger, reload, show } = await openHome()
+  const { pendingRows } = usePendingImport(ledger, reload)
+  sums(1)
+  await ledger.loadPendingCount()
+  expect(pendingRows.value[1]).toEqual({ type: 2, count: 1, total: undefined })
+  await show()
+  expect(pendingRows.value[1]).toEqual({ type: 2, count: 1, total: 80 })
 })
 
 test('without any book the page says that it failed, and tries again', async () => {

@@ -95,6 +95,10 @@ export function useLedger() {
     changes,
     tellHome,
 
+    async loadPendingCount(): Promise<void> {
+      if (await month.loadPendingCount()) invalidatePageRefresh(LEDGER_HOME)
+    },
+
     async importPendingMessages(chosen: Parameters<typeof entries.importPendingMessages>[0]): Promise<boolean> {
       const type = entries.askedPendingType.value
       const isDone = await entries.importPendingMessages(chosen)

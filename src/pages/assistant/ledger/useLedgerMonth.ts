@@ -147,10 +147,16 @@ export function useLedgerMonth(
   const loadOverview = async (): Promise<void> => (bookId.value ? overview.run() : undefined)
   const loadBills = async (): Promise<void> => (bookId.value ? billLoads.run() : undefined)
 
-  async function loadPendingCount(): Promise<void> {
+  /** Answers whether others wait now: then nobody knows their sums until the next overview. */
+  async function loadPendingCount(): Promise<boolean> {
     const holds = takeGuard()
     const answer = await fetchLedgerPendingCount()
-    if (holds()) pendingMessageCount.value = answer
+    if (!holds()) return false
+    const { orderCount, refundCount } = pendingMessageCount.value
+    const hasChanged = answer.orderCount !== orderCount || answer.refundCount !== refundCount
+    if (hasChanged) pendingGroups.value = []
+    pendingMessageCount.value = answer
+    return hasChanged
   }
 
   // --- the bills day by day
