@@ -40,6 +40,7 @@ export function createFailures(state: ChatState) {
   const end = (step: Step): void => drop((one) => one.step === step)
 
   return {
+    has: (step: Step): boolean => held.some((one) => one.step === step),
     tell(step: Step, cause: unknown, fallback: string): void {
       end(step)
       hold([...held, { step, cause, text: failureText(cause, fallback) }])

@@ -1,4 +1,4 @@
-import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { isHidden, on, showAlert } from '@/host/frame/kit'
 import { resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
 import type { ChatMessage } from '../messages/message'
@@ -13,7 +13,7 @@ const LAUNCH_IDS = { product: 'spuId', order: 'subOrderId', aftersale: 'aftersal
 /** One conversation: what it shows, and everything that can be sent to it. */
 export function useChatView(conversationId: string, scrollToBottom: () => void) {
   const store = useChatStore()
-  const { state, activeConversation, canSend, failures, unsent } = store
+  const { state, activeConversation, activeMessages, canSend, failures, unsent } = store
 
   const text = ref('')
   const sends = ref(0)
@@ -44,7 +44,7 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     await Promise.all(wanted.map(store.loadContextCard))
   }
   void load()
-  onBeforeUnmount(() => {
+  onScopeDispose(() => {
     isLeft = true
     picker.value = undefined
     store.leaveConversation()
@@ -52,6 +52,9 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
 
   /** Those that the shown failure speaks of, and that nothing else offers again. */
   let failedFiles: readonly File[] = []
+  const failedMessages = () => activeMessages.value.filter(({ sendState }) => sendState === 'failed')
+  /** The shown failure doesn't speak of these. */
+  let failedBefore: readonly ChatMessage[] = []
 
   /** Every send goes this way. Its failure is shown where the buyer looks. */
   async function runChatSend(send: () => Promise<void>, file?: File): Promise<boolean> {
@@ -59,6 +62,7 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     failures.end('send')
     failures.end('pick')
     failedFiles = []
+    failedBefore = failedMessages()
     try {
       await send()
       await nextTick()
@@ -81,7 +85,7 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     text.value = unsent.draftOf(conversationId)
     tellLost()
   }
-  onBeforeUnmount(on('visibility', goOn))
+  onScopeDispose(on('visibility', goOn))
   const hasText = computed(() => text.value.trim() !== '')
 
   /** Without an open conversation the text stays where it is. */
@@ -99,10 +103,13 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     if (!isSent && isLeft) showAlert(`${name}发送失败`) // a file that was never uploaded has left no trace there
   }
 
-  /** From the shown failure. */
+  /** Loads the conversation anew, and sends once more what the shown failure speaks of. */
   function tryAgain(): void {
     const files = failedFiles
+    const isOld = ({ messageId }: ChatMessage) => failedBefore.some((one) => one.messageId === messageId)
+    const messages = failures.has('send') ? failedMessages().filter((message) => !isOld(message)) : []
     void load()
+    messages.forEach((message) => void runChatSend(() => store.sendAgain(message)))
     files.forEach((file) => void sendFile(file))
   }
 
