@@ -97,3 +97,17 @@ test('a deleted bill and its money are gone although nothing can be loaded after
   expect(backend.toasts).toContain('已删除')
   expect(backend.toasts).not.toContain('删除失败，请重试')
 })
+
+test('when the bills are gone from the list, so may be the right to read them', async () => {
+  const granted = (...codes: string[]) => [
+    { userId: '7', permissions: codes.map((permissionCode) => ({ permissionCode })) },
+  ]
+  backend.answers['book-member/members'] = granted('LEDGER_BILL_VIEW_ALL')
+  const { ledger, switchAssistantTab } = await openHome()
+  await ledger.selectBook({ ...team, isAdmin: false })
+  const mayRead = () => ledger.hasPermission('LEDGER_BILL_VIEW_ALL')
+  const before = mayRead()
+  backend.answers['book-member/members'] = granted()
+  await switchAssistantTab('detail')
+  expect([before, mayRead()]).toEqual([true, false])
+})

@@ -83,7 +83,11 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
   }
 
   async function loadTab(): Promise<void> {
-    if (activeTab.value === 'detail') await ledger.loadGroupedBills()
+    if (activeTab.value === 'detail') {
+      await ledger.loadGroupedBills()
+      // his right to read them may have been taken away meanwhile
+      if (!ledger.groupedBills.value.length) await ledger.loadTeamContext()
+    }
     if (activeTab.value === 'statistics') await ledger.loadStatistics()
   }
 
