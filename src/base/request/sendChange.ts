@@ -13,8 +13,11 @@ export interface Change<T = unknown> {
   /** what the change is put upon, as it is now: while that can't be read nothing is sent */
   read?: () => Promise<T>
   send: (present: T) => Promise<unknown>
-  /** Whether the server's records show it. Fails where they can't tell: a look proves only what it has seen. */
-  isDone: () => Promise<boolean>
+  /**
+   * Whether the server's records show it. Fails where they can't tell: a look proves only what it has seen. Without
+   * `present` it is about an earlier try, since nothing could be read for this one.
+   */
+  isDone: (present?: T) => Promise<boolean>
 }
 
 const running = new Map<string, { to: string; end: Promise<void> }>()
@@ -24,16 +27,17 @@ const unanswered = new Set<string>()
 async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<void> {
   const isSameBuyer = sameAccount()
   let isSent = false
+  let present: T | undefined
   try {
-    const present = (await read?.()) as T
+    present = await read?.()
     isSent = true
-    await send(present)
+    await send(present as T)
   } catch (failure) {
     const isLost = failure instanceof UnansweredError
     if (isLost && isSent) unanswered.add(key)
     // who asks for the same again is refused when the first time was heard
     const isOpen = unanswered.has(key) && !isHandledAuthError(failure)
-    const isSeen = isOpen && (await isDone().catch(() => undefined))
+    const isSeen = isOpen && (await isDone(present).catch(() => undefined))
     if (!isSameBuyer()) throw new DroppedError()
     if (!isSeen) throw isSeen === undefined ? new UnknownEndError() : failure
   }

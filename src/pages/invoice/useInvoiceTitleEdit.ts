@@ -87,19 +87,17 @@ export function useInvoiceTitleEdit() {
     } else if (form.value.title === PERSON) form.value.title = ''
   }
 
-  function update(invoiceId: string, body: InvoiceTitleRequest, read?: () => Promise<InvoiceTitleRequest>) {
-    let sent = body
-    return sendChange({
+  const update = (invoiceId: string, wanted: InvoiceTitleRequest, read = async () => wanted) =>
+    sendChange({
       of: `invoice title ${invoiceId}`,
-      to: JSON.stringify(body),
+      to: JSON.stringify(wanted),
       read,
-      send: (present) => updateInvoiceTitle({ invoiceId, ...(sent = present ?? body) }),
-      async isDone() {
+      send: (body) => updateInvoiceTitle({ invoiceId, ...body }),
+      async isDone(body = wanted) {
         const titles = await listInvoiceTitles()
-        return titles.some((one) => one.invoiceId === invoiceId && isSameTitle(one, sent))
+        return titles.some((one) => one.invoiceId === invoiceId && isSameTitle(one, body))
       },
     })
-  }
 
   /** Another phone may have changed the title since: only what was changed here takes the place of that. */
   async function putUponPresent(): Promise<InvoiceTitleRequest> {

@@ -40,21 +40,19 @@ export const publishOwnJob = (id: string, publishStatus: 0 | 1): Promise<void> =
   )
 
 /** `read` puts what is wanted upon the job as it is now. A change that has arrived puts the job into review. */
-export function changeOwnJob(
+export const changeOwnJob = (
   id: string,
   wanted: RecruitmentJobForm,
   read: () => Promise<RecruitmentJobForm>,
   holds: (job: RecruitmentJob, sent: RecruitmentJobForm) => boolean,
-): Promise<void> {
-  let sent = wanted
-  return sendChange({
+): Promise<void> =>
+  sendChange({
     of: `job ${id}`,
     to: JSON.stringify(wanted),
     read,
-    send: (present) => updateJob({ ...(sent = present), id }),
-    async isDone() {
+    send: (body) => updateJob({ ...body, id }),
+    async isDone(body = wanted) {
       const job = await findOwnJob(id)
-      return job !== undefined && job.auditStatus === 0 && holds(job, sent)
+      return job !== undefined && job.auditStatus === 0 && holds(job, body)
     },
   })
-}

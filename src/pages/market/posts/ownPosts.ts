@@ -41,16 +41,14 @@ export const holdsPost = (post: MarketPost, sent: MarketPostForm): boolean =>
   fields.every((field) => post[field] === sent[field]) && addressesOf(post) === addressesOf(sent)
 
 /** `read` puts what is wanted upon the post as it is now. */
-export function changePost(id: string, post: MarketPostForm, read?: () => Promise<MarketPostForm>): Promise<void> {
-  let sent = post
-  return sendChange({
+export const changePost = (id: string, wanted: MarketPostForm, read = async () => wanted): Promise<void> =>
+  sendChange({
     of: `market post ${id}`,
-    to: JSON.stringify(post),
+    to: JSON.stringify(wanted),
     read,
-    send: (present) => updateMarketPost({ ...(sent = present ?? post), id }),
-    async isDone() {
+    send: (body) => updateMarketPost({ ...body, id }),
+    async isDone(body = wanted) {
       const kept = await findOwnPost(id)
-      return kept !== undefined && holdsPost(kept, sent)
+      return kept !== undefined && holdsPost(kept, body)
     },
   }).finally(() => myMarketPostCache.delete(id)) // without an answer, too, it may have changed
-}

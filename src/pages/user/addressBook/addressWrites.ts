@@ -14,26 +14,25 @@ import { readAsDefault } from './defaultAddress'
 const findAddress = async (id: string): Promise<Address | undefined> =>
   (await listShippingAddresses(quiet)).find(({ addressId }) => addressId === id)
 
-/** `renew` puts what is wanted upon the address as it is now. Answers the address as the server keeps it. */
+/** `read` puts what is wanted upon the address as it is now. Answers the address as the server keeps it. */
 export async function changeAddress(
   addressId: string,
   wanted: AddressSaveRequest,
-  renew = async (): Promise<AddressSaveRequest> => wanted,
+  read = async () => wanted,
 ): Promise<Address> {
-  let body = wanted
   let kept: Address | undefined
   await sendChange({
     of: `address ${addressId}`,
     to: JSON.stringify(wanted),
-    read: async () => void (body = await renew()),
-    send: async () => void (kept = await updateShippingAddress({ ...body, addressId })),
-    async isDone() {
+    read,
+    send: async (body) => void (kept = await updateShippingAddress({ ...body, addressId })),
+    async isDone(body = wanted) {
       kept = await findAddress(addressId)
       return kept !== undefined && isSameAddress(kept, body)
     },
   })
   // another page has sent the same
-  return kept ?? { ...body, addressId, isDefault: 0, lng: body.lng ?? null, lat: body.lat ?? null }
+  return kept ?? { ...wanted, addressId, isDefault: 0, lng: wanted.lng ?? null, lat: wanted.lat ?? null }
 }
 
 export const deleteAddress = (addressId: string): Promise<void> =>
