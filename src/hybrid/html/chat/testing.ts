@@ -1,6 +1,18 @@
 import { replaceHost, type HostFakes } from '@/host/testing'
 import { CHAT_SESSION_STORAGE_KEY } from '@/shared/chat/chatSession'
 
+/** One after the other, as tabs get it. */
+function tabTurns() {
+  let last = Promise.resolve()
+  return async () => {
+    const before = last
+    let free = () => {}
+    last = new Promise((resolve) => (free = resolve))
+    await before
+    return free
+  }
+}
+
 /** The page's document, of which a test needs no more than this: what the tab keeps, and a buyer who is logged in. */
 export function fakePage(kit: HostFakes['kit'] = {}) {
   const kept = new Map<string, string>([
@@ -17,7 +29,7 @@ export function fakePage(kit: HostFakes['kit'] = {}) {
       bridge: () => undefined,
       isHidden: () => false,
       isInApp: () => true,
-      takeTabTurn: async () => () => {},
+      takeTabTurn: tabTurns(),
       tabStorage,
       ...kit,
     },

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { forgetUnsent } from '@/shared/chat/unsentKeys'
 import { PelkoManager } from '../gateway/PelkoManager'
+import type { ChatMessage } from '../messages/message'
 import type { OssImagePayload } from '../messages/payloads'
 import { ResponseError } from '../pelko-client/ResponseError'
 import { fakePage } from '../testing'
@@ -36,6 +37,13 @@ const texts = () => store.activeMessages.value.map(({ text, sendState }) => `${t
 
 async function open() {
   await store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31' })
+  await store.openConversation('1')
+}
+
+async function openWithCard() {
+  const ids = { id: '7', supplierId: '8', shopId: '31' }
+  platform.productCard = { ...ids, messageType: 4, version: 1, status: 4, minPrice: 1, preview: '面粉' }
+  await store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31', spuId: '7' })
   await store.openConversation('1')
 }
 
@@ -88,10 +96,7 @@ it('tells soon that a text was swallowed, and sends it again on demand', async (
 })
 
 it('sends a card once that the buyer sends anew after nobody could say whether it had arrived', async () => {
-  const ids = { id: '7', supplierId: '8', shopId: '31' }
-  platform.productCard = { ...ids, messageType: 4, version: 1, status: 4, minPrice: 1, preview: '面粉' }
-  await store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31', spuId: '7' })
-  await store.openConversation('1')
+  await openWithCard()
   const send = () => store.sendContextCard('product').catch(() => 'failed')
   platform.loses = 'answer'
   const lost = send()
@@ -108,6 +113,19 @@ it('sends a card once that the buyer sends anew after nobody could say whether i
   const again = send()
   await settle(1000)
   expect([await again, texts(), platform.messages.length]).toEqual([undefined, ['面粉 sent'], 1])
+})
+
+it('sends a failed text and a failed card again in one moment', async () => {
+  await openWithCard()
+  const sendCardAnd = (sendText: () => Promise<void>) =>
+    Promise.allSettled([sendText(), store.sendContextCard('product'), settle(60_000)])
+  const refusal = ResponseError.from({ requestId: '1', code: 5102 })
+  vi.spyOn(Line.prototype, 'sendMessage').mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal)
+  await sendCardAnd(() => store.sendText('在吗'))
+  expect(texts().sort()).toEqual(['在吗 failed', '面粉 failed'])
+  const failed = store.activeMessages.value.find(({ text }) => text === '在吗') as ChatMessage
+  await sendCardAnd(() => store.sendAgain(failed))
+  expect(texts().sort()).toEqual(['在吗 sent', '面粉 sent'])
 })
 
 it('tells what has failed until that very thing has come off', async () => {

@@ -171,18 +171,12 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     return turn
   }
 
-  /** Shown at once, and sent when its turn comes. */
-  function sendInTurn(conversationId: string, payload: ChatPayload): Promise<void> {
-    const turn = sendPayload(conversationId, payload, turns.get(conversationId))
-    turns.set(conversationId, turn)
-    return turn
-  }
-
   /**
    * Sends what has failed once more, unless it has arrived after all. While nobody can say, it stays as it is, and the answer
-   * is false. A doubled tab may offer it too: they take turns, and each looks first.
+   * is false. A doubled tab may offer it too: they take turns, and each looks first. Only whoever has the turn here asks for
+   * that one, or the two would wait for each other.
    */
-  async function sendAgain(conversationId: string, clientMessageId: string, send = sendInTurn): Promise<boolean> {
+  async function sendAgain(conversationId: string, clientMessageId: string): Promise<boolean> {
     const outgoing = outbox.of(conversationId).find((one) => one.clientMessageId === clientMessageId)
     if (!outgoing) return true
     book.setSendState(conversationId, clientMessageId, 'sending')
@@ -197,7 +191,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       }
       outbox.remove(outgoing)
       book.addMessages(conversationId, [], [clientMessageId])
-      await send(conversationId, outgoing.payload)
+      await sendPayload(conversationId, outgoing.payload)
       return true
     } finally {
       endTurn()
@@ -224,7 +218,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       const content = JSON.stringify(payload)
       const same = failed.find((one) => JSON.stringify(one.payload) === content)
       if (!same?.clientMessageId) return sendPayload(id, payload)
-      if (!(await sendAgain(id, same.clientMessageId, sendPayload))) throw new Error('发送失败')
+      if (!(await sendAgain(id, same.clientMessageId))) throw new Error('发送失败')
     }
     return inTurn(id, send)
   }
@@ -234,8 +228,16 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     /** What dies with the page, since it is no message yet. */
     unmade: (): ChatState['uploads'] => [...state.uploads, ...unread],
     sendMade,
-    sendText: (id: string, text: string): Promise<void> => sendInTurn(id, { kind: 'text', text }),
-    sendAgain,
+    /** It is shown at once, and goes out when its turn comes. */
+    sendText(id: string, text: string): Promise<void> {
+      const turn = sendPayload(id, { kind: 'text', text }, turns.get(id))
+      turns.set(id, turn)
+      return turn
+    },
+    sendAgain(id: string, clientMessageId: string): Promise<void> {
+      book.setSendState(id, clientMessageId, 'sending')
+      return inTurn(id, async () => void (await sendAgain(id, clientMessageId)))
+    },
 
     /**
      * What the buyer left unsent, and a page that is gone: it stands there as failed when the history doesn't hold it. It may
