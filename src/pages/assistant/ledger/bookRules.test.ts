@@ -47,6 +47,5 @@ test.each([
   [{ amount: 100, usedAmount: 130 }, 130, -30],
   [{ amount: 100, usedAmount: 30, usedPercent: 0, remainingAmount: 0 }, 0, 0],
 ])('of %o this much is used and left', (budget, percent, left) => {
-  const use = budgetUse(readBudget(budget))
-  expect([use.percent.toFixed(2), use.left]).toEqual([percent.toFixed(2), left])
+  expect(budgetUse(readBudget(budget))).toEqual({ percent, left })
 })

@@ -72,8 +72,9 @@ export const totalBudgetOf = (budgets: readonly LedgerBudget[]): LedgerBudget | 
 
 /** Percent used, and what is left or, below 0, overspent. The server may leave them out, and neither is 0 then. */
 export function budgetUse({ usedPercent, usedAmount, amount, remainingAmount }: LedgerBudget) {
+  const percent = usedPercent ?? (amount ? (usedAmount / amount) * 100 : 0)
   return {
-    percent: usedPercent ?? (amount ? (usedAmount / amount) * 100 : 0),
+    percent: Math.round(percent * 100) / 100,
     left: remainingAmount ?? (toCents(amount) - toCents(usedAmount)) / 100,
   }
 }
