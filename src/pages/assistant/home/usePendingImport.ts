@@ -5,6 +5,7 @@ import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { pickOne, toast } from '@/host/ui'
 import type { LedgerPendingType } from '../ledger/ledgerRecords'
+import { usePendingChoice } from '../ledger/pendingChoice'
 import type { Ledger } from '../ledger/useLedger'
 
 /** Orders and refunds that wait to be noted, and taking them into the book. */
@@ -22,13 +23,11 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   const isPendingOpen = ref(false)
   const pendingStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
   const pendingType = ref<LedgerPendingType>(1)
-  const chosenIds = ref<string[]>([])
   const categoryId = ref('')
 
   const categories = computed(() => ledger.categories.value.filter((one) => one.type === pendingType.value))
   const messages = computed(() => ledger.pendingMessages.value.filter((one) => one.type === pendingType.value))
-  /** Without those that have gone from the list since. */
-  const selectedIds = computed(() => chosenIds.value.filter((id) => messages.value.some((one) => one.id === id)))
+  const { chosenIds, choose, toggle } = usePendingChoice(() => messages.value)
   const categoryName = computed(() => categories.value.find((one) => one.id === categoryId.value)?.name)
 
   const loads = newestWins()
@@ -38,7 +37,7 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
     const isNewest = (isOpening = loads.start())
     pendingType.value = type
     pendingStatus.value = 'waiting'
-    chosenIds.value = []
+    choose([])
     categoryId.value = ''
     isPendingOpen.value = true
     try {
@@ -52,12 +51,6 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
     }
   }
 
-  function togglePending(id: string): void {
-    chosenIds.value = selectedIds.value.includes(id)
-      ? selectedIds.value.filter((one) => one !== id)
-      : [...selectedIds.value, id]
-  }
-
   async function pickCategory(): Promise<void> {
     const offered = categories.value
     if (!offered.length) return
@@ -67,10 +60,10 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
 
   async function confirmPendingImport(): Promise<void> {
     if (ledger.saving.value) return
-    if (!selectedIds.value.length || !categoryName.value) return toast({ title: '请选择消息和记账分类' })
+    if (!chosenIds.value.length || !categoryName.value) return toast({ title: '请选择消息和记账分类' })
     const isSameSheet = isOpening
     try {
-      const chosen = { messageIds: selectedIds.value, categoryId: categoryId.value }
+      const chosen = { messageIds: chosenIds.value, categoryId: categoryId.value }
       if (!(await ledger.importPendingMessages(chosen))) return
       if (isSameSheet()) isPendingOpen.value = false
       toast({ title: '导入成功', icon: 'success' })
@@ -89,10 +82,10 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
     pendingStatus,
     pendingType,
     messages,
-    selectedIds,
+    chosenIds,
     categoryName,
     openPending,
-    togglePending,
+    toggle,
     pickCategory,
     confirmPendingImport,
   }

@@ -41,6 +41,7 @@ const formOf = ({ type = 2, amount, categoryId, remark = '', billDate }: LedgerB
   remark,
   billDate,
 })
+const withBook = (bill: LedgerBill | LedgerBillSaveRequest) => ({ ...formOf(bill), bookId: bill.bookId })
 
 const OTHER_BOOK = '账单不属于当前账本'
 class UneditableError extends Error {}
@@ -135,9 +136,7 @@ export function useBillRecord() {
   }
 
   /** The bill as the form was filled with it, and all that was sent for it since. */
-  let known: ReturnType<typeof formOf>[] = []
-  /** Where it stood then, and where it was sent to. */
-  const knownBooks = new Set<string>()
+  let known: ReturnType<typeof withBook>[] = []
 
   /** Another phone may have corrected it: only what he has changed here takes the place of that. */
   async function putUponPresent(id: string): Promise<void> {
@@ -145,7 +144,8 @@ export function useBillRecord() {
       const mayHaveArrived = known.length > 1 && problem instanceof UnansweredError
       throw mayHaveArrived ? new UnknownEndError() : problem
     })
-    if (!knownBooks.has(present.bookId)) throw new UneditableError(OTHER_BOOK) // moved there by another phone
+    const isMoved = known.every(({ bookId }) => bookId !== present.bookId) // by another phone
+    if (isMoved) throw new UneditableError(OTHER_BOOK)
     takeAnswer(changedElsewhere(formOf(present), known), KIND)
     if (!selectedCategory.value) await loadCategories()
   }
@@ -161,8 +161,7 @@ export function useBillRecord() {
       const bill = isBillId(id) ? await loadBill(id) : undefined
       if (bill) {
         editingBillId.value = bill.id
-        known = [formOf(bill)]
-        knownBooks.add(bill.bookId)
+        known = [withBook(bill)]
         takeAnswer(formOf(bill))
       }
       resumeDraft(`bill ${editingBillId.value}`)
@@ -234,18 +233,18 @@ export function useBillRecord() {
     if (!submitting.value) form.value.amountText = typeAmount(form.value.amountText, key)
   }
 
-  const present = ref(today())
+  const shownToday = ref(today())
   /** "今天" means the day on which it is saved: midnight may pass over an open form, and the month with it. */
   function followToday(): void {
-    present.value = today()
-    if (!editingBillId.value) takeAnswer({ billDate: present.value })
+    shownToday.value = today()
+    if (!editingBillId.value) takeAnswer({ billDate: shownToday.value })
   }
   const recordDateLabel = computed(() => {
     const { billDate } = form.value
     const [year, month, day] = billDate.split('-')
-    if (billDate === present.value) return '今天'
+    if (billDate === shownToday.value) return '今天'
     if (!year || !month || !day) return billDate
-    return present.value.startsWith(`${year}-`) ? `${month}月${day}日` : `${year}/${month}/${day}`
+    return shownToday.value.startsWith(`${year}-`) ? `${month}月${day}日` : `${year}/${month}/${day}`
   })
   async function pickRecordDate(): Promise<void> {
     followToday()
@@ -291,8 +290,7 @@ export function useBillRecord() {
       if (id) await putUponPresent(id)
       const bill = readBill()
       if (typeof bill === 'string') throw new Error(bill)
-      known.push(formOf(bill))
-      knownBooks.add(bill.bookId)
+      known.push(withBook(bill))
       if (!(await ledger.saveBill({ ...bill, id }, newBill.make))) {
         submitting.value = false
         return

@@ -5,20 +5,17 @@ import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import type { LedgerPendingType } from '../ledger/ledgerRecords'
 import { addAmounts } from '../ledger/money'
+import { usePendingChoice } from '../ledger/pendingChoice'
 import type { Ledger } from '../ledger/useLedger'
 
 /** Takes paid orders, or refunds, into the book. `getCategoryId` names the category that is chosen on the page. */
 export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType, getCategoryId: () => string) {
   const importSheetVisible = ref(false)
   const importLoading = ref(false)
-  const chosenIds = ref<string[]>([])
 
   const importMessages = computed(() => ledger.pendingMessages.value.filter(({ type }) => type === getType()))
-  /** Without those that have gone from the list since. */
-  const selectedMessageIds = computed(() =>
-    chosenIds.value.filter((id) => importMessages.value.some((one) => one.id === id)),
-  )
-  const isSelected = (id: string) => selectedMessageIds.value.includes(id)
+  const { chosenIds, choose, toggle } = usePendingChoice(() => importMessages.value)
+  const isSelected = (id: string) => chosenIds.value.includes(id)
   const areAllSelected = computed(
     () => importMessages.value.length > 0 && importMessages.value.every(({ id }) => isSelected(id)),
   )
@@ -32,7 +29,7 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
     if (importLoading.value || ledger.saving.value) return
     const isNewest = loads.start()
     const type = getType()
-    chosenIds.value = []
+    choose([])
     importSheetVisible.value = importLoading.value = true
     try {
       await Promise.all([ledger.loadPendingMessages(type), ledger.loadCategories(type)])
@@ -56,30 +53,26 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
   }
 
   function toggleImportMessage(id: string): void {
-    if (ledger.saving.value) return
-    chosenIds.value = isSelected(id)
-      ? selectedMessageIds.value.filter((one) => one !== id)
-      : [...selectedMessageIds.value, id]
+    if (!ledger.saving.value) toggle(id)
   }
   function toggleAllImportMessages(): void {
-    if (ledger.saving.value) return
-    chosenIds.value = areAllSelected.value ? [] : importMessages.value.map(({ id }) => id)
+    if (!ledger.saving.value) choose(areAllSelected.value ? [] : importMessages.value.map(({ id }) => id))
   }
 
   async function confirmOrderImport(): Promise<void> {
-    if (ledger.saving.value || !selectedMessageIds.value.length) return
+    if (ledger.saving.value || !chosenIds.value.length) return
     const offered = ledger.categories.value.filter(({ type }) => type === getType())
     const chosen = offered.find(({ id }) => id === getCategoryId()) ?? offered[0]
     if (!chosen) return toast({ title: '暂无可用记账分类' })
     try {
-      const body = { messageIds: selectedMessageIds.value, categoryId: chosen.id }
+      const body = { messageIds: chosenIds.value, categoryId: chosen.id }
       if (!(await ledger.importPendingMessages(body))) return
     } catch (failure) {
       log('error', '[assistant] 订单导入失败:', failure)
       return showReason(failure, '导入失败，请重试')
     }
     importSheetVisible.value = false
-    chosenIds.value = []
+    choose([])
     ledger.tellHome()
     toast({ title: '导入成功', icon: 'success' })
     ledger.loadPendingCount().catch((failure: unknown) => log('error', '[assistant] 待入账数量加载失败:', failure))
@@ -89,7 +82,7 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
     importSheetVisible,
     importLoading,
     importMessages,
-    selectedMessageIds,
+    chosenIds,
     areAllSelected,
     selectedTotal,
     openOrderImportSheet,
