@@ -35,16 +35,14 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
   const selected = shallowRef<{ bookId: string; member: LedgerMember }>()
   const popupVisible = ref(false)
   const selectedPermissionIds = ref<string[]>([])
-  /** What the member held as the sheet opened, and the kinds of rights that have been changed here since. */
-  let heldIds: string[] = []
-  const changedKinds = new Set<number | undefined>()
+  /** What was tapped since the sheet opened. */
+  let choices: LedgerPermission[] = []
   const saving = ref(false)
   const reads = newestWins()
 
   watch(bookId, () => (popupVisible.value = false))
 
   const isChosen = ({ id }: LedgerPermission) => selectedPermissionIds.value.includes(id)
-  const kindOf = (id: string) => permissionOptions.value.find((one) => one.id === id)?.permissionType
 
   async function openPermissions(member: LedgerMember): Promise<void> {
     if (!isManageable() || member.isAdmin || saving.value) return
@@ -58,8 +56,8 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
       if (!permissionOptions.value.length) throw new Error('权限选项加载失败')
       if (!isNewest() || id !== bookId.value) return // by now it is about somebody else
       selected.value = { bookId: id, member }
-      selectedPermissionIds.value = heldIds = grantedIds(granted)
-      changedKinds.clear()
+      selectedPermissionIds.value = grantedIds(granted)
+      choices = []
       popupVisible.value = true
     } catch (failure) {
       if (!isNewest()) return
@@ -72,12 +70,14 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
   }
 
   /** One right of each kind: a choice takes the place of the one before. */
+  function withChoice(ids: string[], { id, permissionType }: LedgerPermission): string[] {
+    const ofKind = permissionOptions.value.filter((one) => one.permissionType === permissionType)
+    return [...ids.filter((held) => !ofKind.some((one) => one.id === held)), id]
+  }
   function choosePermission(option: LedgerPermission): void {
     if (isChosen(option) || saving.value) return
-    const ofKind = permissionOptions.value
-      .filter((one) => one.permissionType === option.permissionType)
-      .map(({ id }) => id)
-    selectedPermissionIds.value = [...selectedPermissionIds.value.filter((id) => !ofKind.includes(id)), option.id]
+    choices = [...choices, option]
+    selectedPermissionIds.value = withChoice(selectedPermissionIds.value, option)
   }
 
   async function saveMemberPermissions(): Promise<void> {
@@ -86,23 +86,20 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
     saving.value = true
     const { bookId: id, member } = target
     const { userId } = member
-    // they stay changed when he goes back after a lost answer
-    for (const one of selectedPermissionIds.value) if (!heldIds.includes(one)) changedKinds.add(kindOf(one))
-    const isChanged = (one: string) => changedKinds.has(kindOf(one))
-    const changed = selectedPermissionIds.value.filter(isChanged)
-    const fetchIds = async () => grantedIds(await fetchLedgerMemberPermissions(id, userId))
     let permissionIds: string[] = []
+    /** The server takes all rights at once, and another admin may have changed those that were not chosen here. */
+    async function read(): Promise<boolean> {
+      const held = grantedIds(await fetchLedgerMemberPermissions(id, userId))
+      permissionIds = choices.reduce(withChoice, held)
+      return permissionIds.length === held.length && permissionIds.every((one) => held.includes(one))
+    }
     try {
       await sendChange({
         of: `ledger member ${id} ${userId}`,
-        to: changed.join(),
-        /** The server takes all rights at once, and another admin may have changed the others. */
-        read: async () => (permissionIds = [...(await fetchIds()).filter((one) => !isChanged(one)), ...changed]),
-        send: async () => changed.length && saveLedgerPermissions({ bookId: id, userId, permissionIds }),
-        async isDone() {
-          permissionIds = await fetchIds()
-          return changed.every((one) => permissionIds.includes(one))
-        },
+        to: selectedPermissionIds.value.join(),
+        read,
+        send: async (isHeld) => isHeld || saveLedgerPermissions({ bookId: id, userId, permissionIds }),
+        isDone: read,
       })
       const permissions = permissionOptions.value.filter((one) => permissionIds.includes(one.id))
       ledger.keepMember({ ...member, permissions })
