@@ -21,7 +21,7 @@ export interface WantedCase {
   /** a case holds it in place of the reason's code */
   reasonLabel: string
   /** Sent by a page that is gone: its words and pictures were not kept. */
-  isRecalled?: boolean
+  isWordless?: boolean
 }
 
 /** Applications whose end the buyer has not been told: a reload or another page would ask for the same once more. */
@@ -70,7 +70,7 @@ export function useCaseWish(page: Pick<OwnPage, 'isOnTop'>) {
   const wish = useWish<WantedCase, Aftersale>({
     async send({ request }, known) {
       const wordless = { ...request, reason: '', reasonDesc: '', evidenceUrls: [] }
-      const sent = { request: wordless, reasonLabel: '', isRecalled: true }
+      const sent = { request: wordless, reasonLabel: '', isWordless: true }
       const { refused } = applications.remember({ id: timedId('aftersale'), sent, known })
       try {
         answer = await aftersaleApi.applyRefund(request)
@@ -79,14 +79,14 @@ export function useCaseWish(page: Pick<OwnPage, 'isOnTop'>) {
         throw failure
       }
     },
-    placeOf: (wanted) => JSON.stringify([wanted.request.items, wanted.isRecalled]),
+    placeOf: (wanted) => JSON.stringify([wanted.request.items, wanted.isWordless]),
     async list(wanted) {
       const rows = await everyRecord(aftersaleApi.getAftersalePage)
       const ofGoods = rows.filter((row) => isForGoodsOf(row, wanted))
       return Promise.all(ofGoods.map(({ id }) => aftersaleApi.getAftersaleDetail(id))) // a row doesn't tell the reason
     },
     idOf: ({ id }) => id,
-    holds: ({ status = 0, ...record }, { request, reasonLabel, isRecalled: isWordless }) =>
+    holds: ({ status = 0, ...record }, { request, reasonLabel, isWordless }) =>
       status !== CLOSED &&
       (record.aftersaleType === 2) === (request.aftersaleType === 'RETURN_REFUND') &&
       (isWordless
