@@ -110,10 +110,10 @@ export async function run() {
   const app = await serveApp({ sandbox })
   const bare = await servePage('bare', sandbox)
   const rounds: { ours: Times; theirs: Times }[] = []
-  let first: Awaited<ReturnType<typeof load>> | undefined
-  try {
-    for (let i = 0; i < BROWSERS; i++) {
-      const browser = await chromium.launch({ executablePath: findChromium() })
+  /** Answers what the app loads. */
+  async function race() {
+    const browser = await chromium.launch({ executablePath: findChromium() })
+    try {
       const [ours, theirs] = [await phone(browser, app.url), await phone(browser, bare.url)]
       for (let round = 0; round < ROUNDS; round++) {
         // in turns: what the page before leaves behind may slow the next one
@@ -121,9 +121,14 @@ export async function run() {
         const yardstick = await start(theirs, bare.url)
         rounds.push({ theirs: yardstick, ours: before ?? (await start(ours, app.url)) })
       }
-      first ??= await load(ours, app.url)
+      return await load(ours, app.url)
+    } finally {
       await browser.close()
     }
+  }
+  try {
+    const first = await race()
+    for (let i = 1; i < BROWSERS; i++) await race()
     // by round, since the machine itself is now faster, now slower
     const against = (what: keyof Times) => {
       const ratio = median(rounds.map(({ ours, theirs }) => ours[what] / theirs[what]))
@@ -135,9 +140,9 @@ export async function run() {
     return [
       { name: 'home: first product cards, processor slowed 4 times, against a bare Vue page', value: against('card') },
       { name: 'home: the same with their first picture', value: against('picture') },
-      { name: 'home: script until then, compressed', value: kB(first?.script ?? NaN) },
-      { name: 'home: document with its styles, compressed', value: kB(first?.document ?? NaN) },
-      { name: 'home: requests until then', value: String(first?.requests) },
+      { name: 'home: script until then, compressed', value: kB(first.script) },
+      { name: 'home: document with its styles, compressed', value: kB(first.document) },
+      { name: 'home: requests until then', value: String(first.requests) },
     ]
   } finally {
     await app.close()
