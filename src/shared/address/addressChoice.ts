@@ -14,7 +14,8 @@ export const formatAddressPlace = (address: Pick<Address, 'detailAddress' | 'hou
  */
 export async function chooseCurrentAddress(onChosen?: () => void): Promise<void> {
   const user = useUserStore()
-  if (!user.currentAddress && isPermissionDenied('location') && (await offerPermissionSettings('location'))) return
+  const address = user.currentAddress ?? user.getDefaultAddress()
+  if (!address && isPermissionDenied('location') && (await offerPermissionSettings('location'))) return
   setHomeAddressSelection(user.currentAddress)
   await openPage('/pages/user/address?select=1&from=home&current=1', undefined, {
     selectAddress(address: Address) {
