@@ -30,10 +30,16 @@ export function useOrderDataAge(loading: Ref<boolean>, failure: Ref<unknown>) {
   return {
     isOutdated: computed(() => isStuck.value || (isOld.value && loading.value)),
     isStuck,
-    /** Before the request; the result is for the moment when its answer shows. */
-    startLoading(): () => void {
+    /**
+     * Before the request; the result is for the moment when its answer shows. With `isNews` it tells of a change that
+     * others have made and that the answer holds: lists show the order as it was.
+     */
+    startLoading(): (isNews?: boolean) => void {
       const asked = generation.value
-      return () => void (shown.value = asked)
+      return (isNews = false) => {
+        if (isNews) notifyOrderDataChanged()
+        shown.value = asked + Number(isNews)
+      }
     },
   }
 }

@@ -5,7 +5,7 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
-import { UnansweredError, UnknownEndError } from '@/base/request/request'
+import { RefusedError, UnansweredError, UnknownEndError } from '@/base/request/request'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { useSlowSign } from '@/base/useSlowSign'
 import { log } from '@/host/log'
@@ -137,6 +137,9 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
       if (await remindShipment({ orderId, ...(subOrderId && { subOrderId }) })) report('已催发货')
     } catch (failure) {
       log('error', `[${logTag}] 催发货失败:`, failure)
+      if (!(failure instanceof RefusedError)) return
+      tellOthers() // the merchant may have shipped it meanwhile
+      await reload({ orderId, subOrderId })
     }
   }
 

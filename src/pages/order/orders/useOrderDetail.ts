@@ -12,7 +12,7 @@ import { openCustomerService } from '@/shared/chat/customerService'
 import type { AftersaleType } from '@/shared/aftersale/aftersales'
 import { useOrderDataAge } from '@/shared/order/orderData'
 import { orderApi, type BuyerOrder, type OrderItem } from '@/shared/order/orders'
-import { getOrderActionGroup, getOrderStatusText } from '@/shared/order/orderStatus'
+import { getOrderActionGroup, getOrderStatusText, normalizeOrderStatus } from '@/shared/order/orderStatus'
 import { buildOrderActions, isShippedOrder, type OrderAction } from '../actions/orderActions'
 import { useOrderActions } from '../actions/useOrderActions'
 import { toOrderPackageGroups, type OrderPackageGroup } from '../parcels/orderPackages'
@@ -61,8 +61,9 @@ export function useOrderDetail() {
       await ensureCdnDomains()
       const answer = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, loaded.value ? {} : quiet)
       if (!isNewest()) return undefined
+      const known = normalizeOrderStatus(order.value?.orderStatus ?? query.value.orderStatus)
       loaded.value = answer
-      setAge()
+      setAge(known !== '' && known !== normalizeOrderStatus(order.value?.orderStatus))
       time.value = now()
       payUntil.value = payDeadlineOf(answer, time.value)
       loadFailure.value = undefined

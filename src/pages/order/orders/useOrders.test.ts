@@ -282,6 +282,35 @@ it('calls no cancellation failed when the order could not be looked at either', 
   expect(said.at(-1)).toBe('没有收到结果，请检查网络后查看')
 })
 
+it('shows an order as it is when the merchant has shipped it before he is reminded', async () => {
+  answers.pageOrders = () => ({ list: [part('1', { orderStatus: 5 })], total: 1 })
+  const { result } = inPage(useOrderList)
+  await pass(10)
+  answers.remindShipment = () => new Error('当前订单无需催发货')
+  answers.orderDetail = () => part('1', { orderStatus: 7 })
+  const order = result.displayOrderList.value[0]?.order
+  if (order) result.handleOrderAction(order, { key: 'remind', text: '', type: 'default' })
+  await pass(10)
+  expect([said, result.displayOrderList.value[0]?.order.orderStatus]).toEqual([['当前订单无需催发货'], '7'])
+})
+
+it('shows no older status in the list than the buyer has just seen on the page of the order', async () => {
+  const list = inPage(useOrderList)
+  await pass(10)
+  list.emit('hide')
+  calls = []
+  answers.orderDetail = () => part('1', { orderStatus: 7 })
+  for (const orderStatus of ['SHIPPED', 'PENDING_SHIPMENT']) {
+    const { result, close } = inPage(useOrderDetail, { query: { orderId: 'o', subOrderId: '1', orderStatus } })
+    await pass(10)
+    expect(result.bottomActions.value.some(({ disabled }) => disabled)).toBe(false)
+    close()
+    list.emit('show')
+    await pass(10)
+  }
+  expect(calls).toEqual(['detail 1', 'detail 1', 'all 1'])
+})
+
 it('gives a sign while a cancellation is long in coming', async () => {
   answers.pageOrders = () => ({ list: [part('1', unpaid)], total: 1 })
   const { result } = inPage(useOrderList)
