@@ -59,7 +59,9 @@ test('an invoice is asked for with a saved title, cancelled, asked for again, is
 
 test('the invoice centre finds an invoice, shows its picture and keeps titles', async () => {
   const { page, errors } = await openRoad({ buyer: 'demo', start: '/pages/invoice/index' })
-  await page.getByRole('tab', { name: '已开票(2)' }).waitFor()
+  await page.getByRole('tab', { name: '申请中(1)' }).tap()
+  await page.getByText('申请时间').waitFor() // and no time of an invoice that is still to come
+  await page.getByRole('tab', { name: '已开票(2)' }).tap()
   await page.getByPlaceholder('搜索店铺名称').fill('淡奶')
   await page.getByPlaceholder('搜索店铺名称').press('Enter')
   await page.getByText('70.5%黑巧克力币').waitFor({ state: 'detached' })
