@@ -3,6 +3,7 @@ import { installLoginGuard } from '@/base/login/loginGuard'
 import { installSharedLogin } from '@/base/login/otherTabs'
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import App from './App.vue'
+import { installKeptForms } from './components/forms/keptForms'
 import { appConfig } from './config/app'
 import { routes } from './config/pages'
 import { nextTurn } from './host/clock'
@@ -22,6 +23,7 @@ export async function startApp(): Promise<void> {
   installSharedLogin()
   installUnsentMessages()
   installOpenCheckouts()
+  installKeptForms()
   replaceMissingPictures(IMAGE_PLACEHOLDER_PATH)
   createHostApp(App, { routes, config: appConfig }).use(pinia).mount('#app')
 }

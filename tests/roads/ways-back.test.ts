@@ -1,4 +1,4 @@
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { logIn } from './phone'
 import { openRoad } from './road'
 
@@ -14,11 +14,14 @@ test('a reload in the chat shows the page that it was opened from, and the chat 
   }
 })
 
-test('a title chosen after a reload of the list reaches the form that waits for it', async () => {
+test('a title chosen after a reload of the list reaches the form that waits for it, with all that was typed', async () => {
   const { page, control, open } = await openRoad({ buyer: 'demo' })
   const names = (await control('names')) as Record<string, string>
-  const company = page.getByText('杭州麦田里食品有限公司').filter({ visible: true }).first()
+  const company = page.getByText('杭州小禾烘焙有限公司').filter({ visible: true }).first()
   await open(`/pages/invoice/apply?subOrderId=${names['order.8.part']}`)
+  await page.getByRole('button', { name: '企业', exact: true }).tap()
+  await page.getByRole('button', { name: '专用发票' }).tap()
+  await page.getByPlaceholder('请输入邮箱').fill('xiaohe@example.com')
   await page.getByRole('button', { name: '发票抬头' }).tap()
   await company.waitFor()
   await page.reload()
@@ -29,6 +32,8 @@ test('a title chosen after a reload of the list reaches the form that waits for 
   await company.tap()
   await page.waitForURL(`**/pages/invoice/apply?subOrderId=${names['order.8.part']}`)
   await page.getByRole('button', { name: '发票抬头' }).filter({ has: company }).waitFor()
+  await page.getByRole('button', { name: '专用发票', pressed: true }).waitFor()
+  expect(await page.getByPlaceholder('请输入邮箱').inputValue()).toBe('xiaohe@example.com')
 })
 
 test('a book chosen after a reload of the list is the one that the bill goes into', async () => {

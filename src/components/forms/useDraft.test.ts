@@ -1,10 +1,12 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
+import { nextTick } from 'vue'
 import { clearSession } from '@/base/login/clearSession'
 import { removeStorage } from '@/base/storage'
 import { LAST_BUYER_KEY } from '@/base/storageKeys'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
+import { installKeptForms } from './keptForms'
 import { useDraft } from './useDraft'
 
 const logIn = (userId: string) =>
@@ -43,4 +45,29 @@ test.each([
   close()
   comeBack()
   expect(openForm().form.value.text).toBe(left)
+})
+
+test.each([
+  ['a reload', 'typed', () => {}],
+  ['a reload after the way back', '', (close: () => void) => close()],
+  ['a reload after a logout', '', () => clearSession('logout')],
+])('after %s of a form that outlives it there is left "%s", and no trace of the rest', async (_, left, act) => {
+  const tab = new Map<string, string>()
+  const get = (key: string) => tab.get(key) ?? null
+  const set = (key: string, text: string) => void tab.set(key, text)
+  replaceHost({ kit: { tabStorage: { get, set, remove: (key) => void tab.delete(key) } } })
+  installKeptForms()
+  const open = () => {
+    const { result, close } = inPage(() => useDraft({ text: '' }, { outlivesReload: true }))
+    result.resumeDraft('form')
+    return { form: result.form, close }
+  }
+  logIn('7')
+  const { form, close } = open()
+  form.value.text = 'typed'
+  await nextTick()
+  act(close)
+  expect(tab.size).toBe(left ? 1 : 0)
+  logIn('7')
+  expect(open().form.value.text).toBe(left)
 })

@@ -1,8 +1,9 @@
-import { ref, toRaw, type Ref } from 'vue'
+import { ref, toRaw, watch, type Ref } from 'vue'
 import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { buyerOfPages, isBuyerAwaited, isSessionValid } from '@/base/login/session'
 import type { WishState } from '@/base/request/wish'
 import { onPageUnload } from '@/host/pages'
+import { findKeptForm, keepForm } from './keptForms'
 
 /** A list of `useImageUploader` or `usePrivateImageUploads`. */
 interface DraftPictures<T> {
@@ -35,7 +36,16 @@ forgetForNextBuyer(() => interrupted.clear())
  */
 export function useDraft<T extends object, P = never>(
   initial: Readonly<T>,
-  { pictures = [], wish }: { pictures?: DraftPictures<P>[]; wish?: DraftWish } = {},
+  {
+    pictures = [],
+    wish,
+    outlivesReload = false,
+  }: {
+    pictures?: DraftPictures<P>[]
+    wish?: DraftWish
+    /** for texts and choices alone */
+    outlivesReload?: boolean
+  } = {},
 ) {
   const form = ref({ ...initial }) as Ref<T>
   /** What the form would show if the buyer had changed nothing. */
@@ -59,7 +69,10 @@ export function useDraft<T extends object, P = never>(
 
   const userId = buyerOfPages() // the login may have ended while the page opened
   let key = ''
+  const keep = (changed?: object) => void (outlivesReload && key && keepForm(key, changed))
+  if (outlivesReload) watch(form, () => keep(isChanged() ? typed() : undefined), { deep: true })
   onPageUnload(() => {
+    keep()
     const held = pictures.map(({ imageItems, areChanged }) => (areChanged?.() === false ? undefined : imageItems.value))
     const sent = wish?.held()
     if (!key || isSessionValid() || !isBuyerAwaited() || !(sent || isChanged() || held.some((items) => items?.length)))
@@ -72,7 +85,7 @@ export function useDraft<T extends object, P = never>(
     const buyer = `${userId} `
     key = buyer + record
     const draft = interrupted.get(key)
-    Object.assign(form.value, draft?.typed)
+    Object.assign(form.value, draft?.typed ?? (outlivesReload && findKeptForm(key)))
     draft?.pictures.forEach((items, i) => items && pictures[i]?.restoreImages(items as P[]))
     if (draft?.wish) wish?.resume(draft.wish)
     interrupted.delete(key)
@@ -80,6 +93,7 @@ export function useDraft<T extends object, P = never>(
 
   /** What was typed has been sent: nothing of it is kept. */
   function endDraft(): void {
+    keep()
     key = ''
   }
 

@@ -45,7 +45,7 @@ async function findOpenApplication(subOrderId: string): Promise<InvoiceApplicati
 export function useInvoiceApply() {
   const { leaveAfter } = useOwnPage()
   const opener = openerChannel()
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyApplicationForm)
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyApplicationForm, { outlivesReload: true })
   const subOrderId = ref('')
   const setting = shallowRef<InvoiceSetting>()
   const loading = ref(false)
