@@ -83,12 +83,19 @@ test('what is there is changed, whichever phone has set it; while nobody knows, 
 test("a budget moved to another category keeps the amount that another phone has set, and one's own new amount counts", async () => {
   let kept = { id: '9', budgetType: 2, categoryId: '4', amount: 500 }
   backend.answers['category/list'] = [{ id: '4' }, { id: '5' }]
-  backend.answers['budget/list'] = () => [kept]
-  backend.answers['budget/update'] = (body: typeof kept) => void (kept = { ...kept, ...body })
+  const list = (backend.answers['budget/list'] = () => [kept])
+  const update = (body: typeof kept) => void (kept = { ...kept, ...body })
   const { openBudgetEditor, editorCategoryId, editorAmount, saveCategoryBudget, categoryBudgets } = await openBudget()
   openBudgetEditor(categoryBudgets.value[0])
   editorCategoryId.value = '5'
   kept = { ...kept, amount: 600 }
+  backend.answers['budget/update'] = (body: typeof kept) => {
+    update(body)
+    return (backend.answers['budget/list'] = 'lost')
+  }
+  await saveCategoryBudget() // without an answer, so he does it again
+  backend.answers['budget/list'] = list
+  backend.answers['budget/update'] = update
   await saveCategoryBudget()
   expect(kept).toMatchObject({ categoryId: '5', amount: 600 })
 

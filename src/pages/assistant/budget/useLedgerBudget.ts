@@ -73,19 +73,19 @@ export function useLedgerBudget({ bookId, month, followCalendar, loadOverview }:
     )
 
   /**
-   * `known`: the budget as its form was filled with it; what is sent for it is added. Another phone may have changed it
-   * since, and only what was changed here takes the place of that.
+   * `known`: the budget as its form was filled with it; what was changed here is added as it is sent. Another phone may
+   * have changed the budget since, and nothing else takes the place of that.
    */
   async function save(wanted: BudgetAmount, known: KnownBudgets = []): Promise<boolean> {
     const { year: budgetYear, month: budgetMonth } = month.value
     const place = { bookId: bookId.value, budgetYear, budgetMonth }
     const [opened] = known
     let sent = wanted
-    function putUpon({ amount = wanted.amount, categoryId }: LedgerBudget): void {
+    function putUpon({ amount, categoryId }: LedgerBudget): void {
       if (!opened) return
-      const elsewhere = changedElsewhere<Partial<BudgetAmount>>({ amount, categoryId }, known)
-      sent = { ...wanted, ...elsewhere, ...changedElsewhere(wanted, [opened]) }
-      known.push(sent)
+      const changedHere = changedElsewhere(wanted, [opened])
+      sent = { ...wanted, ...changedElsewhere<Partial<BudgetAmount>>({ amount, categoryId }, known), ...changedHere }
+      known.push(changedHere)
     }
     const put = () =>
       write(
