@@ -1,16 +1,15 @@
 import { ref, type Ref } from 'vue'
 
-/** A window whose start nobody awaits has it. */
-let isThere = true
+const isShown = ref(true)
 let shown: Promise<void> = Promise.resolve()
 let report = () => {}
 
 /** From now on the first page is awaited. */
 export function awaitFirstPicture(): void {
-  isThere = false
+  isShown.value = false
   shown = new Promise((resolve) => {
     report = () => {
-      isThere = true
+      isShown.value = true
       resolve()
     }
   })
@@ -22,11 +21,7 @@ export const reportFirstPicture = (): void => report()
 export const firstPicture = (): Promise<void> => shown
 
 /** The same for a part of the page: false until then. */
-export function afterFirstPicture(): Readonly<Ref<boolean>> {
-  const isShown = ref(isThere)
-  if (!isThere) void shown.then(() => (isShown.value = true))
-  return isShown
-}
+export const hasFirstPicture: Readonly<Ref<boolean>> = isShown
 
 /** The element that shows it later finds it there. */
 export const fetchPicture = (url: string): void => {

@@ -15,7 +15,7 @@ import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, toPagePath } from '@/base/page
 import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { showFailure } from '@/base/request/showError'
 import { useOpenRow } from '@/components/rows/useOpenRow'
-import { afterFirstPicture } from '@/host/firstPicture'
+import { hasFirstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { onPageScroll, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -56,10 +56,9 @@ export function useCartPage() {
   const gate = createPageRefreshGate(CART_PAGE, CART_REFRESH_INTERVAL)
   const favorites = useFavorite()
 
-  const hasAppStarted = afterFirstPicture()
   /** An app that opens with this page has asked for the cart already, while the page's file was on its way. */
   async function hasStartBroughtCart(): Promise<boolean> {
-    if (hasAppStarted.value || !newestLoad) return false
+    if (hasFirstPicture.value || !newestLoad) return false
     await helpful(newestLoad).catch(() => {}) // then this page asks, and tells what is wrong
     return cart.isLoaded
   }
