@@ -213,13 +213,13 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     await sending.sendMade(conversation, name, () => load(conversation.id, id))
   }
 
-  /** The card of what the buyer came from. */
-  async function sendContextCard(kind: CardKind): Promise<void> {
+  /** The card of what the buyer came from. `onArrived` also hears of one that had counted as failed. */
+  async function sendContextCard(kind: CardKind, onArrived?: () => void): Promise<void> {
     const { name, card, failure } = cardSources[kind]
     const conversation = openForSending(failure)
     const payload: CardPayload | undefined = state[card] ?? (await contextCards.load(kind))
     if (!payload) throw new Error(failure)
-    await sending.sendMade(conversation, name, async () => payload)
+    await sending.sendMade(conversation, name, async () => payload, onArrived)
   }
 
   return {

@@ -134,9 +134,13 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
 
   /**
    * Shows the message at once, and sends it after `before`. Resolves when it is known to have arrived, by its answer or by
-   * the history; fails when it has not, or nobody can say.
+   * the history; fails when it has not, or nobody can say. `onArrived` hears of it even after that.
    */
-  function sendPayload(conversationId: string, payload: ChatPayload, before?: Promise<void>): Promise<void> {
+  function sendPayload(
+    conversationId: string,
+    payload: ChatPayload,
+    { before, onArrived }: { before?: Promise<void>; onArrived?: () => void } = {},
+  ): Promise<void> {
     const sentAfter = book.newestKnown(conversationId)
     // below all that is there already, whatever the clocks say
     const sentAt = new Date(Math.max(manager.serverTime, sentAfter?.deliveryDate.getTime() ?? 0))
@@ -151,6 +155,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       const onFound = () => {
         resolve()
         failures.takeBack(told)
+        onArrived?.()
       }
       const outgoing = toOutgoing(
         { clientMessageId, conversationId, payload, sentAt, sentAfter },
@@ -191,7 +196,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       }
       outbox.remove(outgoing)
       book.addMessages(conversationId, [], [clientMessageId])
-      await sendPayload(conversationId, outgoing.payload)
+      await sendPayload(conversationId, outgoing.payload, { onArrived: outgoing.onFound })
       return true
     } finally {
       endTurn()
@@ -199,7 +204,12 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
   }
 
   /** `make` prepares what is sent, an upload or a card; it goes to this conversation wherever the buyer is by then. */
-  function sendMade(conversation: KnownConversation, name: string, make: () => Promise<ChatPayload>): Promise<void> {
+  function sendMade(
+    conversation: KnownConversation,
+    name: string,
+    make: () => Promise<ChatPayload>,
+    onArrived?: () => void,
+  ): Promise<void> {
     const { id } = conversation
     const upload = { conversationId: id, name }
     const forget = () => void (state.uploads = state.uploads.filter((one) => one !== upload))
@@ -217,7 +227,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       forget()
       const content = JSON.stringify(payload)
       const same = failed.find((one) => JSON.stringify(one.payload) === content)
-      if (!same?.clientMessageId) return sendPayload(id, payload)
+      if (!same?.clientMessageId) return sendPayload(id, payload, { onArrived })
       if (!(await sendAgain(id, same.clientMessageId))) throw new Error('发送失败')
     }
     return inTurn(id, send)
@@ -230,7 +240,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     sendMade,
     /** It is shown at once, and goes out when its turn comes. */
     sendText(id: string, text: string): Promise<void> {
-      const turn = sendPayload(id, { kind: 'text', text }, turns.get(id))
+      const turn = sendPayload(id, { kind: 'text', text }, { before: turns.get(id) })
       turns.set(id, turn)
       return turn
     },

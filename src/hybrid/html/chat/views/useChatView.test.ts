@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { PelkoManager } from '../gateway/PelkoManager'
 import { createChatStore, type ChatStore } from '../store/chatStore'
@@ -26,18 +26,24 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('sends by "重试" what the shown failure speaks of, and nothing that failed before', async () => {
-  await store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31' })
+async function openView(spuId?: string) {
+  await store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31', spuId })
   const scope = effectScope()
+  onTestFinished(() => scope.stop())
   const view = scope.run(() => useChatView('1', () => {}))
   if (!view) throw new Error('no view')
+  await vi.advanceTimersByTimeAsync(0)
+  return view
+}
+
+it('sends by "重试" what the shown failure speaks of, and nothing that failed before', async () => {
+  const view = await openView()
   const say = async (text: string) => {
     platform.loses = 'message'
     view.text.value = text
     view.sendText()
     await vi.advanceTimersByTimeAsync(20_000)
   }
-  await vi.advanceTimersByTimeAsync(0)
   await say('在吗')
   await say('今天能到吗')
   expect(store.state.error).toBe('发送失败')
@@ -45,5 +51,23 @@ it('sends by "重试" what the shown failure speaks of, and nothing that failed 
   await vi.advanceTimersByTimeAsync(1000)
   const states = store.activeMessages.value.map(({ text, sendState }) => `${text} ${sendState}`)
   expect([store.state.error, states]).toEqual(['', ['在吗 failed', '今天能到吗 sent']])
-  scope.stop()
+})
+
+it.each(['is found to have arrived', 'is sent again'])('offers no card any more that failed and %s', async (end) => {
+  const ids = { id: '7', supplierId: '8', shopId: '31' }
+  platform.productCard = { ...ids, messageType: 4, version: 1, status: 4, minPrice: 1, preview: '面粉' }
+  const view = await openView('7')
+  const isLate = end !== 'is sent again'
+  platform.loses = isLate ? 'answer' : 'message'
+  void view.sendCard('product')
+  await vi.advanceTimersByTimeAsync(0)
+  platform.isDown = isLate
+  if (isLate) platform.cut()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([view.isCardShown('product'), store.activeMessages.value[0]?.sendState]).toEqual([true, 'failed'])
+  platform.isDown = false
+  if (isLate) void store.recover()
+  else view.tryAgain()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([view.isCardShown('product'), platform.messages.length]).toEqual([false, 1])
 })

@@ -173,7 +173,8 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     },
     async sendCard(kind: CardKind): Promise<void> {
       if (isSending.value) return
-      if (await runChatSend(() => store.sendContextCard(kind))) hideCard(kind)
+      const hide = () => hideCard(kind)
+      if (await runChatSend(() => store.sendContextCard(kind, hide))) hide()
     },
     goBack,
   }
