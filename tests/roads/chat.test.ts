@@ -160,7 +160,7 @@ test('a buyer who leaves is asked about what is still on its way, and finds the 
   await expect.poll(() => conversation('chat.platform')?.messages.filter(({ text }) => text === '在吗')).toHaveLength(1)
 })
 
-test('a picture that was lost with the line is told of when the line is back, and sent by "重试"', async () => {
+test('pictures that were lost with the line are told of when the line is back, and sent by "重试"', async () => {
   const { page, open, control } = await openRoad({ buyer: 'demo' })
   await open(`pages/product/detail?id=${named('spu.multi')}`)
   await page.getByText('联系商家').click()
@@ -171,11 +171,13 @@ test('a picture that was lost with the line is told of when the line is back, an
   control('chat.drop')
   await chat.locator('input[type=file]').setInputFiles('sandbox/media/files/file/invoice.png')
   await chat.getByText('聊天服务器连接失败').waitFor()
+  await chat.locator('input[type=file]').setInputFiles('sandbox/media/files/file/invoice.png')
+  await chat.locator('.upload').waitFor({ state: 'detached' })
   await page.context().setOffline(false)
   await chat.getByText('图片发送失败').waitFor()
   await chat.getByText('重试', { exact: true }).click()
-  await chat.getByText('已收到您发来的[图片]').waitFor()
-  expect(said('chat.long').slice(before)).toHaveLength(2)
+  await chat.getByText('已收到您发来的[图片]').nth(1).waitFor()
+  expect(said('chat.long').slice(before)).toHaveLength(4)
   expect(await chat.getByRole('alert').count()).toBe(0)
 })
 

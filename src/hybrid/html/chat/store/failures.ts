@@ -2,9 +2,12 @@ import { ConnectionError } from '../gateway/pelkoAdapter'
 import { failureText } from '../messages/message'
 import type { ChatState } from './state'
 
-/** What can go wrong beside each other. "pick": what is sent from the card picker, which shows it itself. */
+/**
+ * What can go wrong beside each other. "file": what was never uploaded; "pick": what is sent from the card picker, which
+ * shows it itself.
+ */
 export type Step =
-  'connection' | 'list' | 'detail' | 'history' | 'product' | 'order' | 'aftersale' | 'shop' | 'send' | 'pick'
+  'connection' | 'list' | 'detail' | 'history' | 'product' | 'order' | 'aftersale' | 'shop' | 'send' | 'file' | 'pick'
 
 interface Failure {
   step: Step

@@ -50,7 +50,7 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     store.leaveConversation()
   })
 
-  /** Those that the shown failure speaks of, and that nothing else offers again. */
+  /** Nothing else offers them again: their failure stands until they are sent once more, whatever is sent meanwhile. */
   let failedFiles: readonly File[] = []
   const failedMessages = () => activeMessages.value.filter(({ sendState }) => sendState === 'failed')
   /** The shown failure doesn't speak of these. */
@@ -61,7 +61,6 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     sends.value++
     failures.end('send')
     failures.end('pick')
-    failedFiles = []
     failedBefore = failedMessages()
     try {
       await send()
@@ -69,9 +68,10 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
       if (!isLeft) scrollToBottom()
       return true
     } catch (failure) {
-      if (file && failure instanceof UnmadeError) failedFiles = [...failedFiles, file]
+      const isUnmadeFile = file !== undefined && failure instanceof UnmadeError
+      if (isUnmadeFile) failedFiles = [...failedFiles, file]
       // elsewhere it would speak of another conversation
-      if (!isLeft) failures.tell(picker.value ? 'pick' : 'send', failure, '发送失败')
+      if (!isLeft) failures.tell(isUnmadeFile ? 'file' : picker.value ? 'pick' : 'send', failure, '发送失败')
       return false
     } finally {
       sends.value--
@@ -106,6 +106,7 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
   /** Loads the conversation anew, and sends once more what the shown failure speaks of. */
   function tryAgain(): void {
     const files = failedFiles
+    failedFiles = []
     const isOld = ({ messageId }: ChatMessage) => failedBefore.some((one) => one.messageId === messageId)
     const messages = failures.has('send') ? failedMessages().filter((message) => !isOld(message)) : []
     void load()
