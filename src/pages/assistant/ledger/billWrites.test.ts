@@ -149,3 +149,14 @@ test.each([
   )
   expect(await deleting).toBe(end)
 })
+
+test('a correction that the buyer has not seen is not deleted with its bill', async () => {
+  const [bill] = book as [Bill]
+  hearAgain()
+  backend.answers['bill/getById'] = { ...bill, amount: 1250 }
+  await expect(deleteBill(readBill(bill))).rejects.toThrow('账单已有改动')
+  backend.answers['bill/getById'] = bill
+  expect(amounts()).toEqual([12.5])
+  await deleteBill(readBill(bill))
+  expect(amounts()).toEqual([])
+})

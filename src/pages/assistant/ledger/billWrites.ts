@@ -89,6 +89,14 @@ export const deleteBill = (bill: LedgerBill): Promise<void> =>
   sendChange({
     of: `ledger bill ${bill.id}`,
     to: 'deleted',
+    /** What another phone has corrected since goes only after the buyer has seen it. */
+    async read() {
+      const present = await fetchLedgerBill(bill.id).catch((failure: unknown) => {
+        if (failure instanceof UnansweredError) throw failure
+        return null // the deletion itself tells why
+      })
+      if (present && contentOf(present) !== contentOf(bill)) throw new RefusedError('账单已有改动，请确认后再删除')
+    },
     send: () => removeLedgerBill(bill.id),
     async isDone() {
       // a refusal may have other reasons; without an answer it may stand on the day to which another phone has moved it
