@@ -106,6 +106,13 @@ test('a partner joins by QR code, sees what he may, and nothing once he is out',
   if (member) member.codes = ['LEDGER_BILL_VIEW_SUMMARY']
   await partner.reload()
   await partner.getByText('暂无账单明细查看权限').waitFor()
+  for (const call of ['book-member/members', 'permission/current'])
+    control('net.fail', { match: `GET apis/ledger/buyer/${call}`, as: 'drop' })
+  await partner.reload()
+  await partner.getByText('加载失败').waitFor()
+  control('net.clear')
+  await partner.getByRole('button', { name: '重试' }).click()
+  await partner.getByText('暂无账单明细查看权限').waitFor()
 
   db.ledger.members = db.ledger.members.filter((one) => one.bookId !== id || one.userId !== buyerId)
   await tap(partner, '明细')

@@ -69,28 +69,31 @@ export function useLedgerTeam(
     const id = bookId.value
     const isCurrent = () => holds() && isNewest() && id === bookId.value && isTeam.value
     hasTeamContextFailed.value = false
+    grants.begin()
     if (!isCurrent()) return
 
     async function ask<T>(answer: Promise<T[]>, warning: string): Promise<T[] | undefined> {
       try {
-        const list = await answer
-        return isCurrent() ? list : undefined
+        return await answer
       } catch (failure) {
         if (!isCurrent()) return undefined
         hasTeamContextFailed.value = true
         judge(failure)
         log('warn', `[assistant] ${warning}:`, failure)
-        return []
+        return undefined
       }
     }
 
-    const rows = await ask(fetchLedgerMembers(id), '团队账本成员加载失败，按普通成员权限处理')
-    if (!rows) return
+    const rows = (await ask(fetchLedgerMembers(id), '团队账本成员加载失败，按普通成员权限处理')) ?? []
+    if (!isCurrent()) return
     members.take(id, rows.map(withOwnProfile))
     if (isTeamAdmin.value) return grants.take(id, []) // an admin needs no list
     const own = rows.find(isOwnRow)?.permissions
     const granted = own ?? (await ask(fetchLedgerCurrentPermissions(id), '当前用户团队账本权限加载失败，按无权限处理'))
-    if (granted) grants.take(id, granted)
+    if (!isCurrent()) return
+    if (granted) return grants.take(id, granted)
+    grants.forget()
+    grants.fail(id, undefined)
   }
 
   /** What an admin can grant. */
@@ -131,6 +134,8 @@ export function useLedgerTeam(
     currentMember,
     isTeamAdmin,
     currentPermissionCodes,
+    /** What he may do in a team's book; until it is known he may do nothing. */
+    permissionStatus: grants.status,
     hasTeamContextFailed,
     hasPermission,
     canViewMonthlyBudget,
