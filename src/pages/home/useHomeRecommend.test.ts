@@ -120,6 +120,23 @@ test('products for another place replace the old ones once they are there, and a
   expect(shown()).toBe('A0')
 })
 
+test('products of one address are not shown for another that the buyer has picked, however long its own take', async () => {
+  fixed = []
+  pages = { '': products('A') }
+  await home.recommendRefresh()
+  let open = () => {}
+  gate = new Promise((resolve) => (open = resolve))
+  place.value = shanghai
+  pages = {}
+  const picked = home.recommendRefresh()
+  expect([home.recommendFeed.value, home.recommendInitialized.value]).toEqual([undefined, false])
+  open()
+  await picked
+  expect([shown(), home.recommendFeed.value?.error]).toEqual(['', expect.any(Error)])
+  place.value = hangzhou
+  expect(shown()).toBe('A0')
+})
+
 test('a place found late renews what the buyer has in hand, which stays when that fails', async () => {
   place.value = undefined
   fixed = products('F')

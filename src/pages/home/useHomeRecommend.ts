@@ -26,7 +26,9 @@ interface Refresh {
   isRenewal: boolean
 }
 
-/** Products on the screen stay until the new ones are there. */
+const NOWHERE = locationKey(undefined)
+
+/** Products on the screen stay until the new ones are there, but not for another address: they tell that one's delivery. */
 async function refresh({ place, isRenewal }: Refresh): Promise<void> {
   const isCurrent = refreshes.start()
   const feeds = keptFeeds()
@@ -35,6 +37,9 @@ async function refresh({ place, isRenewal }: Refresh): Promise<void> {
   if (held) held.error = undefined
   const fresh = createFeed(locationKey(place))
   fresh.loading = true
+  const shown = feeds.value.find((one) => one.locationKey === fresh.locationKey) ?? feeds.value[0]
+  const isOtherAddress = place && shown && ![fresh.locationKey, NOWHERE].includes(shown.locationKey)
+  if (isOtherAddress && !isRenewal) feeds.value = [fresh, ...feeds.value]
   const fixedProducts = fetchRecommendedProducts(place)
   const searched = firstPicture().then(() => requestProductSearchPage({ pageSize: PAGE_SIZE, ...place }))
   const firstPage = Promise.allSettled([searched])
@@ -98,14 +103,16 @@ export function refreshProducts(place: Place, isRenewal = false): Promise<void> 
   return refreshWanted()
 }
 
+const isAwaited = ({ loading, nextDisplayOrder }: RecommendFeed) => loading && nextDisplayOrder === 0
+
 /** "推荐商品", one feed for each place that products are delivered to. */
 export function useHomeRecommend({ productLocation }: { productLocation: Ref<Place> }) {
   const feeds = keptFeeds()
   const key = computed(() => locationKey(productLocation.value))
-  const feedHere = computed(() => feeds.value.find((feed) => feed.locationKey === key.value))
+  const feedHere = computed(() => feeds.value.find((feed) => feed.locationKey === key.value && !isAwaited(feed)))
 
-  /** Until the products for a new place are there, those for the last one stay on the screen. */
-  const recommendFeed = computed(() => feedHere.value ?? feeds.value[0])
+  /** Until the products for a place that was found late are there, the last ones stay on the screen. */
+  const recommendFeed = computed(() => feedHere.value ?? feeds.value.slice(0, 1).find((feed) => !isAwaited(feed)))
 
   /** For a place that was found late. */
   const recommendRenew = () => refreshProducts(productLocation.value, true)
