@@ -1,6 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed } from 'vue'
 import { useLocation } from '@/base/place/useLocation'
+import { whenIdle } from '@/host/clock'
 import { useUserStore } from '@/shared/account/userStore'
 import { chooseCurrentAddress, formatAddressPlace } from '@/shared/address/addressChoice'
 import { useProductLocation } from '@/shared/address/useProductLocation'
@@ -10,7 +11,13 @@ export function useHomeAddress({ onChange, onLatePlace }: Record<'onChange' | 'o
   const user = useUserStore()
   const { currentAddress } = storeToRefs(user)
   const { location } = useLocation()
-  const { isPlaceSought, ...place } = useProductLocation({ onLatePlace })
+  const { isPlaceSought, initCurrentAddressFromLocation, ...place } = useProductLocation({ onLatePlace })
+
+  async function loadDefaultAddress(): Promise<void> {
+    if (currentAddress.value || !user.isLoggedIn || user.areAddressesKnown) return
+    const { refreshShippingAddresses } = await import('@/shared/address/shippingAddresses')
+    await refreshShippingAddresses()
+  }
 
   const addressText = computed(() => {
     const address = currentAddress.value
@@ -20,5 +27,13 @@ export function useHomeAddress({ onChange, onLatePlace }: Record<'onChange' | 'o
     return name || (isPlaceSought.value ? formatAddressPlace(user.getDefaultAddress()) : '定位中...')
   })
 
-  return { addressText, chooseAddress: () => void chooseCurrentAddress(onChange), ...place }
+  return {
+    ...place,
+    addressText,
+    chooseAddress: () => void chooseCurrentAddress(onChange),
+    async initCurrentAddressFromLocation(): Promise<void> {
+      await initCurrentAddressFromLocation()
+      whenIdle(() => void loadDefaultAddress().catch(() => {})) // the address book asks again, and tells
+    },
+  }
 }
