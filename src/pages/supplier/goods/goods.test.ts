@@ -214,10 +214,21 @@ test('a shop search begins anew when the place changes meanwhile', async () => {
     useUserStore().setCurrentAddress(at('滨江区'))
     return { list: rows(String(data.district)), hasMore: false, nextCursor: null }
   }
-  const { result: search } = inPage(() => useShopSearch(), { query: { shopId: '7', keyword: '黄油' } })
+  const { result: search, emit } = inPage(() => useShopSearch(), { query: { shopId: '7', keyword: '黄油' } })
   await settle()
   expect(asked).toHaveLength(2)
   expect([search.list.value.map(({ id }) => id), search.loading.value]).toEqual([['滨江区'], false])
+
+  // or while another page lies above it
+  search.keyword.value = '面'
+  emit('show')
+  expect(asked).toHaveLength(2)
+  useUserStore().setCurrentAddress(at('萧山区'))
+  answer = () => Promise.reject(new Error('down'))
+  emit('show')
+  await settle()
+  expect([search.list.value, search.hasFailed.value, search.keyword.value]).toEqual([[], true, '面'])
+  expect(asked[2]?.data).toMatchObject({ keyword: '黄油', district: '萧山区' })
 })
 
 test('rows stay while a place found late renews them, and no search waits for it twice', async () => {

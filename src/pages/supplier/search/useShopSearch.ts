@@ -3,7 +3,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
 import { log } from '@/host/log'
-import { onPageLoad } from '@/host/pages'
+import { onPageLoad, onPageShow } from '@/host/pages'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import type { ProductSummary } from '@/shared/product/products'
 import { requestShopProductsPage } from '@/shared/shop/shops'
@@ -40,14 +40,18 @@ export function useShopSearch() {
   /** also while the phone looks for its place */
   const isSearching = ref(false)
 
+  function search(words: string): Promise<void> {
+    keyword.value = words
+    return run(words)
+  }
+
   /** The old rows stay until the new ones are there, or until it is clear that none will come. */
-  async function search(words: string): Promise<void> {
+  async function run(words: string): Promise<void> {
     const isNewest = searches.start()
-    if (hasFailed.value) {
+    if (hasFailed.value || !results.isCurrent()) {
       results.reset()
       shownFor.value = undefined
     }
-    keyword.value = words
     searched.value = words
     isSearching.value = true
     await initCurrentAddressFromLocation()
@@ -72,6 +76,9 @@ export function useShopSearch() {
       return log('warn', '[ShopSearch] 店铺参数无效:', failure) // the page says so
     }
     if (query.keyword) void search(query.keyword)
+  })
+  onPageShow(() => {
+    if (isShowing() && !results.isCurrent()) void run(searched.value ?? '') // the buyer's address has changed
   })
 
   return {
