@@ -71,6 +71,20 @@ test('an answer for other filters is dropped, and the next call starts anew', as
   expect(rows.error.value).toBe('down') // nobody waits for what will not come
 })
 
+test('a next page stays with its rows, though the buyer tries out another filter when it comes', async () => {
+  let filter = 'all'
+  const rows = useCursorList(fetchPage, { getKey: () => filter })
+  void rows.reload()
+  await answer(0, page('a', 'c1'))
+  void rows.loadMore()
+  filter = 'cheap'
+  await answer(1, page('b', 'c2'))
+  filter = 'all' // he is back at the end of his list, where nothing else would ask for more
+  expect([idsOf(rows), rows.isCurrent()]).toEqual(['ab', true])
+  void rows.loadMore()
+  expect(open[2]?.cursor).toBe('c2')
+})
+
 test('a failure keeps what is there, and the next call asks for the same page', async () => {
   const rows = useCursorList(fetchPage)
   void rows.reload()

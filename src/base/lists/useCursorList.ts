@@ -16,7 +16,10 @@ interface CursorListState<T> {
   error: unknown
 }
 export interface CursorListOptions {
-  /** Names what a load is for: the category, the place, the filters. An answer for anything else is dropped. */
+  /**
+   * Names what a load is for: the category, the place, the filters. A first page for anything else is dropped; a further
+   * one belongs to the rows that are there.
+   */
   getKey?: () => string
   /** keeps the list for the next page that asks with the same key, with the load that may be running */
   stateKey?: string
@@ -70,7 +73,8 @@ export function useCursorList<T extends { id: string }>(
       } while (hasMore && list.length < atLeast && state.value === asked && getKey() === key)
       if (state.value === asked && list.length > before.list.length) isMoreWanted = false
       holdPlace()
-      settle(getKey() === key ? { list, nextCursor, hasMore, isOutdated: false } : {})
+      const isWanted = getKey() === key || from === 'next'
+      settle(isWanted ? { list, nextCursor, hasMore, isOutdated: false } : {})
     } catch (error) {
       log('error', logText, error)
       settle({ error })
