@@ -63,3 +63,16 @@ test('the same keyword is searched once, and none lists everything again', async
   expect(keywords()).toEqual([undefined, '黄油', undefined])
   expect([page.products.list.value.length, page.products.hasMore.value]).toEqual([1, false])
 })
+
+test('another address gets its own products, though a page for the last one is still under way', async () => {
+  const { result, emit } = inPage(useCouponProducts, { query: { couponId: '5' } })
+  backend.answers.page = () => ({ list: [{ id: '7' }], hasMore: true, nextCursor: 'n' })
+  await expect.poll(() => result.isLoading.value).toBe(false)
+  backend.answers.page = () => new Promise(() => {})
+  void result.loadMore()
+  const elsewhere = { province: '上海市', city: '上海市', district: '徐汇区', lng: 121, lat: 31 }
+  useUserStore().setCurrentAddress({ ...elsewhere, addressId: '8' } as never)
+  backend.answers.page = () => ({ list: [{ id: '8' }], hasMore: false, nextCursor: null })
+  emit('show')
+  await expect.poll(() => result.products.list.value.map(({ id }) => id)).toEqual(['8'])
+})

@@ -141,7 +141,8 @@ export function useCouponProducts() {
     void reload()
   })
   onPageShow(() => {
-    if (isOpen() && !isLoading.value && !products.isCurrent()) void loadProducts() // the buyer's address has changed
+    const isFirstComing = isLoading.value && !products.list.value.length
+    if (isOpen() && !isFirstComing && !products.isCurrent()) void loadProducts() // the buyer's address has changed
   })
 
   return {
