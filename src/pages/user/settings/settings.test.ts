@@ -6,7 +6,7 @@ import { loginGone, lost, useBackend } from '@/base/request/testing'
 import { readStorage, writeStorage } from '@/base/storage'
 import { LAST_BUYER_KEY, SELECTED_LEDGER_BOOK_KEY } from '@/base/storageKeys'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import { clearAppCache, PRESERVED_STORAGE_KEYS } from './appCache'
+import { clearAppCache } from './appCache'
 import { blockerMessage, useAccountCancellation } from './useAccountCancellation'
 import { formatStorageSize, useSettings } from './useSettings'
 
@@ -22,8 +22,13 @@ test.each([
 ])('%d KB are shown as %s', (kilobytes, text) => expect(formatStorageSize(kilobytes)).toBe(text))
 
 test('a cleared cache keeps the login and open payments, and forgets what lists held even when a key stays', () => {
+  const login = ['token', 'token_expires_at', 'user_info']
+  const chosen = ['search_history', 'current_address', 'location', 'market_vip_status']
+  const analytics = ['login_id', 'user_properties', 'consent_granted', 'anonymous_id'].map((key) => `analytics:${key}`)
+  const unanswered = ['pending_payment', 'earlier_payments', 'order_submissions', 'aftersale_applications']
+  const kept = [...login, ...chosen, ...analytics, ...unanswered]
   const others = ['qiniu_domains', 'promoter_user_id', 'stuck']
-  const storage = memoryStorage(Object.fromEntries([...PRESERVED_STORAGE_KEYS, ...others].map((key) => [key, 'x'])))
+  const storage = memoryStorage(Object.fromEntries([...kept, ...others].map((key) => [key, 'x'])))
   const { removeItem } = storage
   const undo = replaceHost({
     storage: {
@@ -40,11 +45,8 @@ test('a cleared cache keeps the login and open payments, and forgets what lists 
   list.list.value = [1]
 
   expect(clearAppCache).toThrow('部分缓存清除失败: stuck')
-  expect([...storage.content.keys()]).toEqual([...PRESERVED_STORAGE_KEYS, 'stuck'])
-  expect(PRESERVED_STORAGE_KEYS).toEqual(
-    expect.arrayContaining(['pending_payment', 'earlier_payments', 'order_submissions', 'aftersale_applications']),
-  )
-  expect([PRESERVED_STORAGE_KEYS.length, state.value, list.list.value]).toEqual([15, 'empty', []])
+  expect([...storage.content.keys()]).toEqual([...kept, 'stuck'])
+  expect([state.value, list.list.value]).toEqual(['empty', []])
   undo()
 })
 
