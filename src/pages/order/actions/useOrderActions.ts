@@ -5,7 +5,8 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
-import { RefusedError, UnansweredError, UnknownEndError } from '@/base/request/request'
+import { quiet, RefusedError, UnansweredError } from '@/base/request/request'
+import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { useSlowSign } from '@/base/useSlowSign'
 import { log } from '@/host/log'
@@ -34,6 +35,17 @@ interface OrderPage {
 
 type Question = Pick<ModalOptions, 'content' | 'cancelText' | 'confirmText'>
 
+interface OrderChange {
+  name: string
+  question: Question
+  /** where the order stands afterwards */
+  wanted: OrderActionGroup
+  send: () => Promise<unknown>
+  done: string
+  onDone?: () => void
+  after?: 'cancel'
+}
+
 /** What the buttons of an order do, on every page that shows them. */
 export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   const page = useOwnPage()
@@ -43,57 +55,53 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   const ask = async (question: Question) =>
     (await modal({ title: '提示', ...question }).catch(() => undefined))?.confirm
 
-  /** Parts of orders that a change is under way for: a second tap must not send another. */
-  const changing = new Set<string>()
-
-  async function change(subOrderId: string, question: Question, send: () => Promise<void>): Promise<void> {
-    if (changing.has(subOrderId)) return
-    changing.add(subOrderId)
-    try {
-      if (await ask(question)) await send()
-    } finally {
-      changing.delete(subOrderId)
-    }
-  }
-
   function tellOthers() {
     notifyOrderDataChanged()
     invalidatePageRefresh(USER_PAGE)
   }
 
-  /**
-   * The server may have done it although no answer came, or have done something else before: the order tells. Until then
-   * a lost answer is no failure to speak of.
-   */
-  async function lookAfterFailure(failure: unknown, ids: OrderIds, wanted: OrderActionGroup, done: string) {
-    if (isHandledAuthError(failure)) return
-    const isLost = failure instanceof UnansweredError
-    const tellReason = () => say(errorMessageOf(failure, '请求失败'))
-    if (!isLost) tellReason()
-    tellOthers()
-    const now = await reload(ids)
-    if (!isLost) return
-    if (!now) showFailure(new UnknownEndError(), '')
-    else if (getOrderActionGroup(now.orderStatus) === wanted) report(done)
-    else tellReason()
+  /** Parts of orders whose buyer is asked, or waits for an answer: a second tap must not ask him again. */
+  const changing = new Set<string>()
+
+  async function change(ids: Required<OrderIds>, { name, question, wanted, send, done, onDone, after }: OrderChange) {
+    const { subOrderId } = ids
+    if (changing.has(subOrderId)) return
+    changing.add(subOrderId)
+    try {
+      if (!(await ask(question))) return
+      const endSign = signWhenSlow()
+      const isDone = async () =>
+        getOrderActionGroup((await orderApi.getBuyerOrderDetail(ids, quiet)).orderStatus) === wanted
+      // from another page of this order the same may be on its way
+      await sendChange({ of: `order ${subOrderId}`, to: wanted, send, isDone }).finally(endSign)
+      onDone?.()
+      report(done)
+      tellOthers()
+      await reload(ids, after)
+    } catch (failure) {
+      log('error', `[${logTag}] ${name}失败:`, failure)
+      if (isHandledAuthError(failure)) return
+      const isLost = failure instanceof UnansweredError
+      const tell = () => showFailure(failure, errorMessageOf(failure, '请求失败'))
+      if (!isLost) tell()
+      tellOthers()
+      await reload(ids)
+      if (isLost) tell() // last, since the reload may have failed with words of its own
+    } finally {
+      changing.delete(subOrderId)
+    }
   }
 
   async function cancel({ orderId, subOrderId, buyerId }: BuyerOrder): Promise<void> {
     if (!orderId || !subOrderId) return say('主订单 ID 或子订单 ID 缺失，无法取消')
-    const question = { content: '确定要取消该订单吗？', cancelText: '再想想', confirmText: '确定取消' }
-    await change(subOrderId, question, async () => {
-      const endSign = signWhenSlow()
-      try {
-        await orderApi.cancelOrder({ orderId, subOrderId, buyerId: buyerId || undefined, reason: '用户主动取消' })
-      } catch (failure) {
-        log('error', `[${logTag}] 取消订单失败:`, failure)
-        return lookAfterFailure(failure, { orderId, subOrderId }, 'CANCELLED_OR_CLOSED', '订单已取消')
-      } finally {
-        endSign()
-      }
-      report('订单已取消')
-      tellOthers()
-      await reload({ orderId, subOrderId }, 'cancel')
+    const ids = { orderId, subOrderId }
+    await change(ids, {
+      name: '取消订单',
+      question: { content: '确定要取消该订单吗？', cancelText: '再想想', confirmText: '确定取消' },
+      wanted: 'CANCELLED_OR_CLOSED',
+      send: () => orderApi.cancelOrder({ ...ids, buyerId: buyerId || undefined, reason: '用户主动取消' }),
+      done: '订单已取消',
+      after: 'cancel',
     })
   }
 
@@ -101,20 +109,14 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     const { orderId, subOrderId } = order
     if (!isShippedOrder(order)) return say('订单尚未全部发货，暂时无法确认收货')
     if (!orderId || !subOrderId) return say('订单信息缺失，无法确认收货')
-    await change(subOrderId, { content: '确认已收到商品吗？' }, async () => {
-      const endSign = signWhenSlow()
-      try {
-        await orderApi.confirmReceipt({ orderId, subOrderId })
-      } catch (failure) {
-        log('error', `[${logTag}] 确认收货失败:`, failure)
-        return lookAfterFailure(failure, { orderId, subOrderId }, 'COMPLETED', '已确认收货')
-      } finally {
-        endSign()
-      }
-      onConfirmed?.(order)
-      report('已确认收货')
-      tellOthers()
-      await reload({ orderId, subOrderId })
+    const ids = { orderId, subOrderId }
+    await change(ids, {
+      name: '确认收货',
+      question: { content: '确认已收到商品吗？' },
+      wanted: 'COMPLETED',
+      send: () => orderApi.confirmReceipt(ids),
+      done: '已确认收货',
+      onDone: () => onConfirmed?.(order),
     })
   }
 

@@ -311,6 +311,25 @@ it('shows no older status in the list than the buyer has just seen on the page o
   expect(calls).toEqual(['detail 1', 'detail 1', 'all 1'])
 })
 
+it('receives an order once when the buyer confirms it in the list before the answer to its own page is there', async () => {
+  const shipped = { orderStatus: 7, orderStatusText: '已发货' }
+  const confirm = { key: 'confirm', text: '', type: 'primary' } as const
+  answers.pageOrders = () => ({ list: [part('1', shipped)], total: 1 })
+  answers.orderDetail = () => part('1', shipped)
+  let sent = 0
+  answers.confirmReceipt = () => (sent++ ? new Error('订单状态已变化') : new Promise((end) => setTimeout(end, 300)))
+  const list = inPage(useOrderList)
+  const detail = inPage(useOrderDetail, { query: { orderId: 'o', subOrderId: '1' } })
+  await pass(10)
+  detail.result.handleBottomAction(confirm)
+  await pass(10)
+  detail.close()
+  const order = list.result.displayOrderList.value[0]?.order
+  if (order) list.result.handleOrderAction(order, confirm)
+  await pass(500)
+  expect([sent, new Set(said)]).toEqual([1, new Set(['已确认收货'])])
+})
+
 it('gives a sign while a cancellation is long in coming', async () => {
   answers.pageOrders = () => ({ list: [part('1', unpaid)], total: 1 })
   const { result } = inPage(useOrderList)
