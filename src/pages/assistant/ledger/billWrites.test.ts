@@ -129,9 +129,12 @@ test('an order is noted once, whatever is chosen beside it after a lost answer',
   const sent = backend.sent.filter(([path]) => path === 'message/import').map(([, { messageIds }]) => messageIds)
   expect(sent).toEqual([['4'], ['5']])
 
-  // another phone has noted it, perhaps in another book
-  await expect(importMessages(1, { messageIds: ['5'], ...place })).rejects.toThrow('已入账')
-  expect(count('message/import')).toBe(2)
+  // what was seen to arrive excuses nothing later: another phone has noted it, perhaps in another book
+  waiting = [{ id: '6' }]
+  backend.answers['message/import'] = (body: Record<string, string>) => (take(body), 'lost')
+  await importMessages(1, { messageIds: ['6'], ...place })
+  await expect(importMessages(1, { messageIds: ['7'], ...place })).rejects.toThrow('已入账')
+  expect(count('message/import')).toBe(3)
 })
 
 test.each([

@@ -114,8 +114,8 @@ export const deleteBill = (bill: LedgerBill): Promise<void> =>
  * book, so they are no success here.
  */
 export function useMessageImport() {
-  /** One went out, and nobody knows what became of it. The next may hold some of the same messages, and others. */
-  let isUnheard = false
+  /** They went out, and were not seen to arrive: when they wait no more they may have come from here. */
+  let unheard: readonly string[] = []
 
   return async function importMessages(
     type: LedgerPendingType,
@@ -126,19 +126,17 @@ export function useMessageImport() {
       return messageIds.filter((id) => waiting.some((one) => one.id === id))
     }
     const isSameBuyer = sameAccount()
-    const wasUnheard = isUnheard
     const left = await findWaiting()
     if (!isSameBuyer()) throw new DroppedError()
-    if (left.length < messageIds.length && !wasUnheard) throw new RefusedError('所选订单有的已入账，请重新选择')
+    if (!messageIds.every((id) => left.includes(id) || unheard.includes(id)))
+      throw new RefusedError('所选订单有的已入账，请重新选择')
     if (!left.length) return
-    isUnheard = true
     try {
       await importLedgerMessages({ ...place, messageIds: left })
-      isUnheard = false
     } catch (failure) {
       const isAnswered = !(failure instanceof UnansweredError)
-      isUnheard = wasUnheard || !isAnswered
       const waiting = isAnswered ? left : await findWaiting().catch(() => undefined)
+      if (!isAnswered && waiting?.length !== 0) unheard = [...unheard, ...left] // it may even be on its way still
       if (waiting?.length !== 0 && isSameBuyer()) throw waiting ? failure : new UnknownEndError()
     }
     if (!isSameBuyer()) throw new DroppedError()
