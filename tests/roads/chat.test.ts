@@ -167,6 +167,9 @@ test('pictures that were lost with the line are told of when the line is back, a
   const chat = chatOn(page)
   await chat.getByText('请问这单什么时候能到').waitFor()
   const before = said('chat.long').length
+  const broken = { name: '1.png', mimeType: 'image/png', buffer: Buffer.from('no picture') }
+  await chat.locator('input[type=file]').setInputFiles(broken) // no other try would help
+  await chat.getByText('无法读取图片').waitFor()
   await page.context().setOffline(true)
   control('chat.drop')
   await chat.locator('input[type=file]').setInputFiles('sandbox/media/files/file/invoice.png')

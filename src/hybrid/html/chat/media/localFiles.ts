@@ -3,6 +3,9 @@ import { after } from '@/host/clock'
 /** ms: a file that a phone can't read at all would keep every later message waiting. */
 const READING_TIMEOUT = 15_000
 
+/** However often it is tried. */
+export class UnreadableError extends Error {}
+
 /** `begin` gets the file's address in the page, which is gone once `read` has an answer. */
 async function readLocally<T>(
   file: File,
@@ -19,7 +22,7 @@ async function readLocally<T>(
   cancel()
   release()
   URL.revokeObjectURL(address)
-  if (!result) throw new Error(failure)
+  if (!result) throw new UnreadableError(failure)
   return result
 }
 

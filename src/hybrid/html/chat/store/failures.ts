@@ -1,4 +1,5 @@
 import { ConnectionError } from '../gateway/pelkoAdapter'
+import { UnreadableError } from '../media/localFiles'
 import { failureText } from '../messages/message'
 import type { ChatState } from './state'
 
@@ -21,7 +22,10 @@ export class UnmadeError extends Error {
     private readonly what: string,
     private readonly reason: unknown,
   ) {
-    super(failureText(reason, '发送失败'))
+    super(failureText(reason, `${what}发送失败`))
+  }
+  get mayComeOff(): boolean {
+    return !(this.reason instanceof UnreadableError)
   }
   /** What there is to say when the connection stands again; undefined when it had nothing to do with that. */
   get loss(): string | undefined {

@@ -68,10 +68,10 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
       if (!isLeft) scrollToBottom()
       return true
     } catch (failure) {
-      const isUnmadeFile = file !== undefined && failure instanceof UnmadeError
-      if (isUnmadeFile) failedFiles = [...failedFiles, file]
+      const isLostFile = file !== undefined && failure instanceof UnmadeError && failure.mayComeOff
+      if (isLostFile) failedFiles = [...failedFiles, file]
       // elsewhere it would speak of another conversation
-      if (!isLeft) failures.tell(isUnmadeFile ? 'file' : picker.value ? 'pick' : 'send', failure, '发送失败')
+      if (!isLeft) failures.tell(isLostFile ? 'file' : picker.value ? 'pick' : 'send', failure, '发送失败')
       return false
     } finally {
       sends.value--
