@@ -36,7 +36,7 @@ export interface Events {
   /** `userCouponId`: set when no part of the order is left, so the coupon goes back */
   'order.cancelled': { buyerId: string; orderId: string; subOrderId: string; lines: Line[]; userCouponId?: string }
   /** `amount`: cents */
-  'aftersale.refunded': { buyerId: string; aftersaleId: string; subOrderId: string; amount: number }
+  'aftersale.refunded': { buyerId: string; subOrderId: string; orderItemIds: string[]; amount: number }
   /** after how many seconds the merchants do by themselves what is open; 0: never */
   'merchant.auto': { seconds: number }
   'certification.changed': { buyerId: string; certStatus: Buyer['certStatus'] }

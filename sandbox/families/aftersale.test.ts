@@ -42,6 +42,9 @@ it('gives back what was paid, to the cent and once, and then closes the order', 
     expect(() => control('aftersale.step', { id, step: 'refund' })).toThrow()
   }
   expect(await orderOf(token, 'order.3')).toMatchObject({ orderStatus: 11, aftersales: { length: ids.length } })
+  const { data: noted } = await call('apis/ledger/buyer/message/list?type=2', { token })
+  const names = order.items.map(({ spuName }: { spuName: string }) => spuName)
+  expect(noted.map(({ itemTitle }: { itemTitle: string }) => itemTitle)).toEqual(expect.arrayContaining(names))
 })
 
 it('takes a return through refusal, platform and parcel to the money', async () => {

@@ -180,8 +180,9 @@ function take(one: Aftersale, step: AftersaleStep, text = ''): void {
     Object.assign(one, { refundStatus: 3, deadline: null, lastRefundError: text || '收款账户状态异常，退款被退回' })
   }
   if (step === 'refund') {
-    const { id: aftersaleId, buyerId, subOrderId } = one
-    emit('aftersale.refunded', { buyerId, aftersaleId, subOrderId, amount: amountOf(one) })
+    const { buyerId, subOrderId, items } = one
+    const orderItemIds = items.map(({ orderItemId }) => orderItemId)
+    emit('aftersale.refunded', { buyerId, subOrderId, orderItemIds, amount: amountOf(one) })
   }
 }
 

@@ -400,9 +400,10 @@ export default defineFamily({
       const itemTitle = items[0]?.spuName ?? ''
       note({ buyerId, type: 1, itemTitle, itemCount: items.length, subOrderNo, amount })
     },
-    'aftersale.refunded'({ buyerId, subOrderId, amount }) {
+    'aftersale.refunded'({ buyerId, subOrderId, orderItemIds, amount }) {
       const { subOrderNo = '', items = [] } = part(subOrderId) ?? {}
-      note({ buyerId, type: 2, itemTitle: items[0]?.spuName ?? '', itemCount: 1, subOrderNo, amount })
+      const back = items.filter(({ id }) => orderItemIds.includes(id))
+      note({ buyerId, type: 2, itemTitle: back[0]?.spuName ?? '', itemCount: back.length, subOrderNo, amount })
     },
   },
   seed(db) {
