@@ -146,6 +146,17 @@ test.each([
   expect([getLedger().books.value, backs, titles]).toEqual([[own], 1, told])
 })
 
+test('who stays after all, and has been put out of the team meanwhile, sees the next book', async () => {
+  const { dissolveOrLeaveBook, isSettled, isTeam } = await openSettings()
+  backend.answers['book/dissolve'] = () => {
+    getLedger().dropBook(team.id)
+    return new Error('操作太频繁')
+  }
+  await dissolveOrLeaveBook()
+  await settle()
+  expect([isTeam.value, isSettled.value]).toEqual([false, true])
+})
+
 test('members stand and read as they should', () => {
   const list = [member('a'), member('B', { isAdmin: 1 }), member('7'), member('C', { isAdmin: true })]
   expect(inMemberOrder(list).map(({ id }) => id)).toEqual(['B', 'C', '7', 'a'])

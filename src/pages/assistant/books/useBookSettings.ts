@@ -112,6 +112,10 @@ export function useBookSettings() {
 
   /** From the tap on; after a success until the page has left. */
   const isEnding = ref(false)
+  function stay(): void {
+    isEnding.value = false
+    if (!isSettled.value) void loadBookSettings() // the book has changed meanwhile
+  }
   async function dissolveOrLeaveBook(): Promise<void> {
     const id = bookId.value
     if (isEnding.value || !isSettled.value || !isTeam.value) return
@@ -121,10 +125,7 @@ export function useBookSettings() {
     isEnding.value = true
     try {
       const { confirm } = await modal(ending.modal)
-      if (!confirm) {
-        isEnding.value = false
-        return
-      }
+      if (!confirm) return stay()
       await sendChange({
         of: `ledger book ${id}`,
         to: 'ended',
@@ -142,7 +143,7 @@ export function useBookSettings() {
         .loadBooks(true, { selectPersonalBook: true })
         .catch((failure: unknown) => log('error', '[assistant] 账本列表加载失败:', failure))
     } catch (failure) {
-      isEnding.value = false
+      stay()
       log('error', `[assistant] ${what}失败:`, failure)
       showReason(failure, title)
     }
