@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import type { InvoiceTitle } from '@/shared/invoice/invoices'
+import { getOrderDataGeneration } from '@/shared/order/orderData'
 import { useInvoiceApply } from './useInvoiceApply'
 import { useInvoiceCenter } from './useInvoiceCenter'
 import { useInvoiceDetail } from './useInvoiceDetail'
@@ -218,7 +219,9 @@ test('a buyer whose application is there already is led to it, even when nobody 
   const { form, submit } = inPage(useInvoiceApply, { query: { subOrderId: '6' } }).result
   await wait()
   form.value.userEmail = 'a@b.test'
+  const known = getOrderDataGeneration()
   await submit()
+  expect(getOrderDataGeneration()).toBeGreaterThan(known) // his orders are asked again, too
   await submit()
   await wait()
   expect([texts, ways]).toEqual([
@@ -232,17 +235,34 @@ test.each([
   [() => new Refusal('已开票'), '已开票'],
 ])('an application that stands elsewhere than the page shows offers only another try (%#)', async (answer, told) => {
   answers.detail = () => ({ application: { id: '1', invoiceStatus: 1 } })
-  answers.cancel = answer
+  answers.cancel = () => {
+    answers.detail = () => new Refusal('系统繁忙')
+    return answer()
+  }
   const { result, emit } = inPage(useInvoiceDetail, { query: { subOrderId: '5' } })
   emit('show')
   await wait()
-  answers.detail = () => new Refusal('系统繁忙')
   await result.handleCancel()
   await result.handleCancel()
   expect([texts, result.isStuck.value]).toEqual([[told], true])
   answers.detail = () => ({ application: { id: '1', invoiceStatus: 4 } })
   await result.fetchDetail()
   expect([result.isStuck.value, result.isClosed.value]).toEqual([false, true])
+})
+
+test('a cancellation spares the application that another phone has made since', async () => {
+  const shown = { id: '1', invoiceStatus: 1 }
+  const cancel = vi.fn()
+  Object.assign(answers, { cancel, detail: () => ({ application: shown }) })
+  const { result, emit } = inPage(useInvoiceDetail, { query: { subOrderId: '5' } })
+  emit('show')
+  await wait()
+  answers.detail = () => ({ application: { ...shown, id: '2' } })
+  await result.handleCancel()
+  expect([texts, result.application.value?.id]).toEqual([['该订单已有新的开票申请，请核对'], '2'])
+  expect(cancel).not.toHaveBeenCalled()
+  await result.handleCancel()
+  expect(cancel).toHaveBeenCalledOnce()
 })
 
 test('a search replaces the running load, and neither its rows nor its total mix with others', async () => {

@@ -3,6 +3,7 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
+import { mayHaveMoved } from '@/base/request/sendChange'
 import { sendSingle } from '@/base/request/sendSingle'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
@@ -130,6 +131,7 @@ export function useInvoiceApply() {
       submitting.value = false
       log('error', '[InvoiceApply] 提交开票申请失败:', failure)
       showFailure(failure, errorMessageOf(failure, '提交失败'))
+      if (mayHaveMoved(failure)) notifyOrderDataChanged() // his orders still offer it
     }
   }
 

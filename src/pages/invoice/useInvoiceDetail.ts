@@ -92,6 +92,11 @@ export function useInvoiceDetail() {
       await sendChange({
         of: `invoice ${id}`,
         to: 'cancelled',
+        async read() {
+          // the server ends the newest one, and another phone may have put that in the place of this
+          const { application: newest } = await getInvoiceDetail(subOrderId.value)
+          if (newest && newest.id !== id) throw new Error('该订单已有新的开票申请，请核对')
+        },
         send: () => cancelInvoice({ subOrderId: subOrderId.value, cancelReason }),
         async isDone() {
           const { application: held } = await getInvoiceDetail(subOrderId.value, id)
