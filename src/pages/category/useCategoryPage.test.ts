@@ -138,6 +138,14 @@ test('loads anew after the address has changed, and after ten minutes', async ()
   page.emit('show')
   await pass()
   expect(calls).toEqual(['tree', 'flour in 上海市'])
+
+  moveTo('浙江省')
+  delays = { tree: 5000 }
+  await pass(600_000)
+  page.emit('show')
+  expect(shown(page)).toEqual([]) // the products of 上海市 don't wait here for the categories
+  await pass(5000)
+  expect(shown(page)).toEqual(['flour-1'])
 })
 
 test('a place that changes while the products are on their way gets its own', async () => {

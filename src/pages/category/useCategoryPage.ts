@@ -133,13 +133,16 @@ export function useCategoryPage() {
   async function load(): Promise<void> {
     const isDue = shouldRefreshPage()
     const located = initCurrentAddressFromLocation()
+    /** Both the categories and the phone's place may take long to come: another address's products don't wait for them. */
+    const dropOthers = () => products.isCurrent() || products.reset()
+    dropOthers()
     const isUnknown = !findCategoryPath(categories.value, wanted || selection.value.categoryId)
     if (isUnknown || areCategoriesOld()) await loadTree()
     if (!categories.value.length) return
     const path = wanted && findCategoryPath(categories.value, wanted)
     wanted = ''
     choose(path ? selectionOf(path) : repairedSelection())
-    if (!products.isCurrent()) products.reset() // a phone may take long to find its place
+    dropOthers()
     await located
     if (isDue || !products.isCurrent()) await reload()
     if (!products.error.value) markPageRefreshed()
