@@ -83,6 +83,15 @@ test('opens with the first kind in stock and asks again for the address it learn
   expect(pathsOf('isFollowedShop')).toHaveLength(1)
 })
 
+test('a shop can be followed, though nobody has said whether it is already, and a tap never ends that', async () => {
+  detail = { ...detail, shopId: '5' }
+  answers.isFollowedShop = new Error('系统繁忙')
+  const { result } = await open()
+  expect([result.isShopFavorited.value, result.isShopBusy.value]).toEqual([false, false])
+  await result.toggleShop()
+  expect([result.isShopFavorited.value, pathsOf('followShop').length, texts]).toEqual([true, 1, ['收藏成功']])
+})
+
 test('asks a buyer who has saved no address for one, and the server for the product once', async () => {
   Object.assign(answers, { 'address/list': [], 'address/default': null })
   const { result } = await open()

@@ -54,10 +54,9 @@ export function useDetail() {
     ),
     toggleFavorite: () => favorites.toggleProductFavorite(productId.value),
     isShopFavorited: computed(() => favorites.isShopFavorited(shopId.value)),
-    isShopBusy: computed(
-      () => !favorites.isShopFavoriteKnown(shopId.value) || favorites.isShopFavoritePending(shopId.value),
-    ),
-    toggleShop: () => favorites.toggleShopFavorite(shopId.value),
+    isShopBusy: computed(() => favorites.isShopFavoritePending(shopId.value)),
+    /** What the button offers, also where the server has not told whether he follows the shop. */
+    toggleShop: () => favorites.setShopFavorite(shopId.value, !favorites.isShopFavorited(shopId.value)),
 
     openShop: () => openPage('/pages/supplier/home', { id: shopId.value }),
     contact: () =>
