@@ -94,6 +94,14 @@ it('keeps one default address', () => {
   expect(user.addressList.map((entry) => entry.isDefault)).toEqual([0, 1])
 })
 
+it('stores no address over the one that another tab has chosen since', () => {
+  const user = useUserStore()
+  user.setCurrentAddress(address('1', 1))
+  storage.content.set('current_address', 'of the other tab')
+  user.setAddressList([address('1', 1), address('2')])
+  expect([user.currentAddress?.addressId, storage.content.get('current_address')]).toEqual(['1', 'of the other tab'])
+})
+
 it('follows the chosen address through a change and a new list', () => {
   const user = useUserStore()
   user.setCurrentAddress(address('1'))

@@ -98,8 +98,10 @@ export const useUserStore = defineStore('user', () => {
     const current = currentAddress.value
     if (!current) return
     const listed = list.find((address) => isSameAddress(address, current.addressId))
-    if (listed) setCurrentAddress(listed)
-    else if (current.addressId !== DEVICE_ADDRESS_ID) setCurrentAddress(null)
+    if (listed) {
+      // what hasn't changed is not stored again: another tab may have chosen an address since
+      if (JSON.stringify(listed) !== JSON.stringify(current)) setCurrentAddress(listed)
+    } else if (current.addressId !== DEVICE_ADDRESS_ID) setCurrentAddress(null)
   }
 
   function addAddress(address: Address) {
