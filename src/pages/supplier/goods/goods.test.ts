@@ -153,6 +153,16 @@ test('of three quick taps the last category shows', async () => {
   expect(shop.products.value.map(({ spuId }) => spuId)).toEqual(['c'])
 })
 
+test("a pull that brings no new products of a shop's category says so, since the old ones stay", async () => {
+  answer = ({ url }) => (url.endsWith('list') ? [{ id: 'a' }] : { list: rows('a'), hasMore: false, nextCursor: null })
+  const { result: shop } = inPage(() => useShopCategoryPage({ getShopId: () => '7' }))
+  await shop.refresh()
+  expect(toasts).toEqual([])
+  answer = ({ url }) => (url.endsWith('list') ? [{ id: 'a' }] : Promise.reject(new Error('down')))
+  await shop.refresh()
+  expect([shop.products.value.length, toasts]).toEqual([1, ['加载失败，请重试']])
+})
+
 test('a second tap on the sales begins with the fewest, at the last page', async () => {
   const sold = Array.from({ length: 23 }, (_, i) => 100 - i)
   answer = ({ data }) => {

@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
+import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { locationKey } from '@/base/place/region'
 import { log } from '@/host/log'
 import { useProductLocation } from '@/shared/address/useProductLocation'
@@ -102,12 +103,12 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
     void located.then(renewForPlace)
   }
 
-  const isRefreshing = ref(false)
+  const { isRefreshing, pullDown } = usePullRefresh(
+    () => initialize(true),
+    () => products,
+  )
   async function refresh(): Promise<void> {
-    if (isRefreshing.value) return
-    isRefreshing.value = true
-    await initialize(true)
-    isRefreshing.value = false
+    if (!isRefreshing.value) await pullDown()
   }
 
   async function select(primaryId: string, secondaryId = ''): Promise<void> {
