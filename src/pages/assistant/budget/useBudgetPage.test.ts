@@ -106,6 +106,20 @@ test("a budget moved to another category keeps the amount that another phone has
   expect(kept).toMatchObject({ categoryId: '4', amount: 700 })
 })
 
+test('a budget that another phone has moved is changed there, and the one in its old place stays', async () => {
+  const moved = { id: '9', budgetType: 2, categoryId: '4', amount: 500 }
+  const added = { id: '10', budgetType: 2, categoryId: '4', amount: 80 }
+  backend.answers['category/list'] = [{ id: '4' }, { id: '5' }]
+  backend.answers['budget/list'] = [moved]
+  const { openBudgetEditor, editorAmount, saveCategoryBudget, categoryBudgets } = await openBudget()
+  openBudgetEditor(categoryBudgets.value[0])
+  editorAmount.value = '700'
+  backend.answers['budget/list'] = [added, { ...moved, categoryId: '5' }]
+  await saveCategoryBudget()
+  const writes = backend.sent.filter(([path]) => /^budget.(update|delete|add)/.test(path))
+  expect(writes).toEqual([['budget/update', expect.objectContaining({ id: '9', categoryId: '5', amount: 700 })]])
+})
+
 test('without an answer the list tells whether it was saved', async () => {
   const { totalInput, saveMonthlyBudget } = await openBudget()
   backend.answers['budget/add'] = () => ((backend.answers['budget/list'] = [total]), 'lost')

@@ -67,10 +67,8 @@ export function useLedgerBudget({ bookId, month, followCalendar, loadOverview }:
   }
 
   /** A month has one total, and each category one budget. Phones that were at it in one moment may have made two. */
-  const presentOnes = ({ budgetType, categoryId }: BudgetAmount, id?: string) =>
-    budgets.value.filter(
-      (one) => one.id === id || (one.budgetType === budgetType && (budgetType === 1 || one.categoryId === categoryId)),
-    )
+  const presentOnes = ({ budgetType, categoryId }: BudgetAmount) =>
+    budgets.value.filter((one) => one.budgetType === budgetType && (budgetType === 1 || one.categoryId === categoryId))
 
   /**
    * `known`: the budget as its form was filled with it; what was changed here is added as it is sent. Another phone may
@@ -91,8 +89,9 @@ export function useLedgerBudget({ bookId, month, followCalendar, loadOverview }:
       write(
         JSON.stringify(wanted),
         async () => {
-          const [present, ...others] = presentOnes(wanted, opened?.id)
+          const present = budgets.value.find(({ id }) => id === opened?.id) ?? presentOnes(wanted)[0]
           if (present) putUpon(present)
+          const others = presentOnes(sent).filter((one) => one !== present)
           const body = { ...place, ...sent }
           await (present ? updateLedgerBudget({ ...body, id: present.id }) : createLedgerBudget(body))
           // the other phone may be at this too; what is left is seen after it
