@@ -1,9 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, onTestFinished, test } from 'vitest'
 import { memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
+import { readAddress } from '@/shared/address/address'
 import { useHomeAddress } from './useHomeAddress'
 
-test('a phone that keeps its place private names the default address, and leads to the others without a word', async () => {
+test('only an address that the products are chosen for is named; a buyer who has one is led to his addresses without a word', async () => {
   const said: string[] = []
   const undo = replaceHost({
     storage: memoryStorage({
@@ -18,13 +20,6 @@ test('a phone that keeps its place private names the default address, and leads 
         return { confirm: true, cancel: false }
       },
     },
-    network: { networkType: async () => ({ networkType: 'wifi' }) },
-    http: {
-      async request({ url }) {
-        const address = { addressId: '7', detailAddress: '文三路', houseNumber: '1层', isDefault: 1 }
-        return { statusCode: 200, data: { code: 0, data: url.endsWith('/list') ? [address] : address }, header: {} }
-      },
-    },
     pages: {
       pages: () => [{ route: 'pages/home/index', fullPath: 'pages/home/index', query: {}, title: '' }],
       push: async () => ({ opened: true }),
@@ -33,13 +28,14 @@ test('a phone that keeps its place private names the default address, and leads 
   onTestFinished(undo)
   setActivePinia(createPinia())
   const home = useHomeAddress({ onChange: () => {}, onLatePlace: () => {} })
-  expect(home.addressText.value).toBe('定位中...')
+  const seen = [home.addressText.value]
   await home.initCurrentAddressFromLocation()
-  expect(home.addressText.value).toBe('请选择地址')
+  seen.push(home.addressText.value)
   home.chooseAddress()
   await expect.poll(() => said).toEqual(['需要位置权限'])
 
-  await expect.poll(() => home.addressText.value).toBe('文三路 1层')
+  useUserStore().setDefaultAddressData(readAddress({ addressId: '7', detailAddress: '文三路', houseNumber: '1层' }))
+  expect([...seen, home.addressText.value]).toEqual(['定位中...', '请选择地址', '请选择地址'])
   home.chooseAddress()
   await new Promise((resolve) => setTimeout(resolve))
   expect(said).toHaveLength(1)
