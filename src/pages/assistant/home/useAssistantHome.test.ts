@@ -98,16 +98,18 @@ test('a deleted bill and its money are gone although nothing can be loaded after
   expect(backend.toasts).not.toContain('删除失败，请重试')
 })
 
-test('when the bills are gone from the list, so may be the right to read them', async () => {
+test.each(['list', 'book', 'month'])('when a %s has no bills left, the right to read them may be gone', async (of) => {
   const granted = (...codes: string[]) => [
     { userId: '7', permissions: codes.map((permissionCode) => ({ permissionCode })) },
   ]
   backend.answers['book-member/members'] = granted('LEDGER_BILL_VIEW_ALL')
-  const { ledger, switchAssistantTab } = await openHome()
+  const { ledger, switchAssistantTab, reload, changeLedgerMonth } = await openHome()
   await ledger.selectBook({ ...team, isAdmin: false })
   const mayRead = () => ledger.hasPermission('LEDGER_BILL_VIEW_ALL')
   const before = mayRead()
   backend.answers['book-member/members'] = granted()
-  await switchAssistantTab('detail')
+  backend.answers['bill/findByPage'] = { list: [] }
+  if (of === 'list') await switchAssistantTab('detail')
+  else await (of === 'month' ? changeLedgerMonth('2025-12') : reload())
   expect([before, mayRead()]).toEqual([true, false])
 })

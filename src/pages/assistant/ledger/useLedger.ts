@@ -47,6 +47,11 @@ export function useLedger() {
     await loads
   }
 
+  /** The bills are gone from the list: so may be his right to read them. */
+  async function lookForRights(): Promise<void> {
+    if (!month.bills.value.length) await team.loadTeamContext()
+  }
+
   /** Everything of the current book that has been opened. */
   async function loadAll(): Promise<void> {
     const ends = await Promise.allSettled([loadBook(), month.loadGroupedBills(), month.loadStatistics()])
@@ -94,6 +99,9 @@ export function useLedger() {
     isHomeComplete,
     changes,
     tellHome,
+
+    loadOverview: (): Promise<void> => month.loadOverview().then(lookForRights),
+    setMonth: (year: number, number: number): Promise<void> => month.setMonth(year, number).then(lookForRights),
 
     async loadPendingCount(): Promise<void> {
       if (await month.loadPendingCount()) invalidatePageRefresh(LEDGER_HOME)
