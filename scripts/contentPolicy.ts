@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 import { loadEnv, type Plugin } from 'vite'
 import { SANDBOX_MODE, sandboxAddress } from './phone/sandbox/pages.ts'
@@ -48,15 +49,18 @@ const chatPolicy = (isServed: boolean): Policy => ({
   ...never,
 })
 
-/** The map's script brings more scripts, styles and workers from its maker's hosts. */
-const mapPolicy = (maps: string[]): Policy => ({
+/**
+ * The map's script brings more scripts, styles and workers from its maker's hosts. The page itself has no origin, and
+ * so no 'self' that every engine agrees on: its own scripts are named by their hashes.
+ */
+const mapPolicy = (scripts: string[], { maps, places }: { maps: string[]; places: string[] }): Policy => ({
   'default-src': ["'none'"],
-  'script-src': [SELF, ...maps],
+  'script-src': [...scripts, ...maps],
   'worker-src': ['blob:'],
   'style-src': [INLINE, ...maps],
   'img-src': pictures,
   'font-src': ['data:', ...maps],
-  'connect-src': [SELF, ...maps],
+  'connect-src': [...maps, ...places],
   'form-action': ["'none'"],
   ...never,
 })
@@ -79,20 +83,30 @@ const addTo = (html: string, policy: Policy, mode: string) =>
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 
+/** Where the sandbox serves a map, in builds that are no release. */
+const thisMachine = ['http://127.0.0.1:*', 'http://localhost:*']
+
 /** Hosts by the settings of `.env`: every https address there is the platform's, and so is what PLATFORM_HOSTS adds. */
 function readHosts(mode: string) {
   const { PLATFORM_HOSTS = '', ...settings } = loadEnv(mode, root, ['VITE_', 'PLATFORM_'])
   const named = Object.values(settings).flatMap((address) => originOf(address) ?? [])
-  const map = originOf(settings.VITE_MAP_SCRIPT_URL ?? '')
+  const { VITE_MAP_SCRIPT_URL = '', VITE_PLACE_SEARCH_URL = '', VITE_REVERSE_GEOCODE_URL = '' } = settings
+  const map = originOf(VITE_MAP_SCRIPT_URL)
   return {
     platform: [...new Set([...named, ...PLATFORM_HOSTS.split(/\s+/).filter(Boolean)])],
     // a map service spreads over the hosts of its domain
-    maps: map ? [map.replace(/\/\/[^.]+\.(?=.+\.)/, '//*.')] : [],
+    maps: [...(map ? [map.replace(/\/\/[^.]+\.(?=.+\.)/, '//*.')] : []), ...(mode === 'production' ? [] : thisMachine)],
+    places: [...new Set([VITE_PLACE_SEARCH_URL, VITE_REVERSE_GEOCODE_URL].flatMap((url) => originOf(url) ?? []))],
   }
 }
 
-/** For the documents of the map pages, which no build touches. */
-export const withMapPolicy = (html: string, mode: string): string => addTo(html, mapPolicy(readHosts(mode).maps), mode)
+/** For the documents of the map pages, with their scripts in them. */
+export function withMapPolicy(html: string, mode: string): string {
+  const scripts = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
+    ([, code = '']) => `'sha256-${createHash('sha256').update(code).digest('base64')}'`,
+  )
+  return addTo(html, mapPolicy(scripts, readHosts(mode)), mode)
+}
 
 /** Gives the app's document and the chat's their policy. */
 export function contentPolicy(): Plugin {

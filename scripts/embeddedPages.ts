@@ -1,4 +1,5 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { dirname, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { build, type InlineConfig, type Plugin } from 'vite'
@@ -54,32 +55,46 @@ async function bundle(mode: string, entry: string): Promise<string> {
   return script.code
 }
 
+/** What would end the script element, or hide its end, is the same in JavaScript's strings with its "<" escaped. */
+const asElement = (code: string) => `<script>${code.replace(/<(?=\/script|!--)/gi, '\\x3C')}</script>`
+
 /**
  * The pages that the app shows in frames: `src/hybrid/html/<name>/index.html`. One that loads a module script is an
- * application of its own: it shares no file with the app, so that neither makes the other's start larger. Any other
- * runs in a sandboxed frame, where modules and foreign style sheets don't load: its document goes into the package as it
- * is, and the `index.ts` beside it becomes the classic script `index.js`. All of them find the host's bridge at
- * "/hybrid/html/js/host-bridge.js", and each gets its content policy.
+ * application of its own: it shares no file with the app, so that neither makes the other's start larger. It finds the
+ * host's bridge at "/hybrid/html/js/host-bridge.js". Any other runs in a sandboxed frame without an origin, where an
+ * iPhone takes no file of the package for the page's own: its scripts go into the document. Each page gets its content
+ * policy.
  */
 export function embeddedPages(): Plugin {
+  const bridge = { path: 'hybrid/html/js/host-bridge.js', entry: `${src}host/frame/inside.ts` }
   const modules: Record<string, string> = {}
   const documents = new Map<string, string>()
-  const scripts = new Map([['hybrid/html/js/host-bridge.js', `${src}host/frame/inside.ts`]])
 
   const pages = `${src}hybrid/html/`
   for (const name of existsSync(pages) ? readdirSync(pages) : []) {
     const file = `${pages}${name}/index.html`
     if (!existsSync(file)) continue
-    if (/<script[^>]+type="module"/.test(readFileSync(file, 'utf8'))) {
-      modules[name] = file
-    } else {
-      documents.set(`hybrid/html/${name}/index.html`, file)
-      scripts.set(`hybrid/html/${name}/index.js`, `${pages}${name}/index.ts`)
-    }
+    if (/<script[^>]+type="module"/.test(readFileSync(file, 'utf8'))) modules[name] = file
+    else documents.set(`hybrid/html/${name}/index.html`, file)
   }
 
   let mode = ''
-  const readDocument = (file: string) => withMapPolicy(readFileSync(file, 'utf8'), mode)
+  const built = new Map<string, Promise<string>>()
+  function bundled(entry: string) {
+    const code = built.get(entry) ?? bundle(mode, entry)
+    built.set(entry, code)
+    code.catch(() => built.delete(entry))
+    return code
+  }
+
+  async function buildDocument(file: string) {
+    const [start = '', ...parts] = readFileSync(file, 'utf8').split(/<script src="([^"]+)"><\/script>/)
+    let html = start
+    for (const [at, part] of parts.entries()) {
+      html += at % 2 ? part : asElement(await bundled(resolve(dirname(file), part)))
+    }
+    return withMapPolicy(html, mode)
+  }
 
   return {
     name: 'embedded-pages',
@@ -87,18 +102,11 @@ export function embeddedPages(): Plugin {
       mode = config.mode
     },
     configureServer(server) {
-      const built = new Map<string, Promise<string>>()
       server.watcher.on('all', () => built.clear())
-      const bundled = (entry: string) => {
-        const code = built.get(entry) ?? bundle(mode, entry)
-        built.set(entry, code)
-        code.catch(() => built.delete(entry))
-        return code
-      }
       server.middlewares.use((request, response, next) => {
         const path = (request.url ?? '').slice(1).replace(/\?.*/, '').replace(/\/$/, '/index.html')
-        const [document, script] = [documents.get(path), scripts.get(path)]
-        if (!document && !script) {
+        const document = documents.get(path)
+        if (!document && path !== bridge.path) {
           // the server would answer with the app itself
           const isMissing =
             path.startsWith('hybrid/') && !statSync(src + decodeURI(path), { throwIfNoEntry: false })?.isFile()
@@ -106,17 +114,15 @@ export function embeddedPages(): Plugin {
         }
         response.setHeader('Content-Type', document ? 'text/html; charset=utf-8' : 'text/javascript; charset=utf-8')
         response.setHeader('Cache-Control', 'no-store')
-        if (document) response.end(readDocument(document))
-        else if (script) bundled(script).then((code) => response.end(code), next)
+        const text = document ? buildDocument(document) : bundled(bridge.entry)
+        text.then((code) => response.end(code), next)
       })
     },
 
     async generateBundle() {
+      this.emitFile({ type: 'asset', fileName: bridge.path, source: await bundled(bridge.entry) })
       for (const [fileName, file] of documents) {
-        this.emitFile({ type: 'asset', fileName, source: readDocument(file) })
-      }
-      for (const [fileName, entry] of scripts) {
-        this.emitFile({ type: 'asset', fileName, source: await bundle(mode, entry) })
+        this.emitFile({ type: 'asset', fileName, source: await buildDocument(file) })
       }
       for (const [name, input] of Object.entries(modules)) {
         const options = { assetsDir: `hybrid/html/${name}`, assetsInlineLimit: 2048, rollupOptions: { input } }
