@@ -44,6 +44,15 @@ test('the package is light and knows nothing of the sandbox; one that does is re
   expect(packageFaults(`${root}dist`).join()).toContain('names the sandbox')
 })
 
+test('the map pages run their own scripts without an origin, and others from the map service only', () => {
+  for (const name of ['amap-picker', 'map-view']) {
+    const page = read(`dist/hybrid/html/${name}/index.html`)
+    // an iPhone refuses a page without an origin what 'self' allows
+    expect(page).toMatch(/script-src 'sha256-\S+' 'sha256-\S+' https:\/\/\*\.company\.example;/)
+    expect(page).not.toMatch(/<script [^>]*src=/)
+  }
+})
+
 test('the project for Android declares everything, and keeps the login on the phone', () => {
   expect(makeProject('android', folder, { ...readRelease(), build: 2 })).toBe('made')
   expect(makeProject('android', folder, readRelease())).toBe('made') // over the older one
