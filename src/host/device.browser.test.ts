@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onAppHide, onAppShow } from './appLife'
 import { qrMatrix } from './canvas'
-import { kelvWechatMiniapp, onKeyboardHeight, openUrl, scanQr } from './device'
+import { kelvWechatMiniapp, onKeyboardHeight, openUrl, scanQr, setClipboard } from './device'
 import { followKeyboard } from './keyboard'
 import { setHostSettings } from './settings'
 
@@ -14,7 +14,10 @@ beforeEach(() => {
   heard.length = 0
   setHostSettings({ mapPicker, outsideApps: `${location.origin}/outside/` })
 })
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
 
 test('another app hides this one until its page says "close"', async () => {
   await openUrl('alipays://platformapi/startapp?appId=1&x=2')
@@ -55,6 +58,29 @@ test('web pages open in a new tab, from this machine where it serves them', asyn
   await openUrl('https://www.sandbox.test/app.apk')
   expect(opened).toHaveBeenCalledWith('http://127.0.0.1:9/www/app.apk', '_blank', 'noopener,noreferrer')
   expect(heard).toEqual([])
+})
+
+test('the clipboard and the chooser are asked for within the tap, as Safari wants it', () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const open = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+    this.dispatchEvent(new Event('cancel'))
+  })
+  void setClipboard('ORDER1')
+  scanQr().catch(() => {})
+  expect(write).toHaveBeenCalledWith('ORDER1')
+  expect(open).toHaveBeenCalledOnce()
+})
+
+test('a page that came over plain http copies too', async () => {
+  vi.stubGlobal('navigator', {})
+  let copied = ''
+  vi.spyOn(document, 'execCommand').mockImplementation((command) => {
+    if (command === 'copy') copied = String(getSelection())
+    return true
+  })
+  await setClipboard('第一行\n第二行')
+  expect(copied).toBe('第一行\n第二行')
+  expect(document.querySelector('textarea')).toBeNull()
 })
 
 /** What a camera may give of a QR code: small in the picture, turned, on a grey table. */

@@ -1,19 +1,25 @@
 import { Capacitor, registerPlugin } from '@capacitor/core'
 import { buildEnv } from '@/config/buildEnv'
 import { hideApp, showApp, whileDialog } from './appLife'
+import { copyInBrowser } from './copyInBrowser'
 import { showDialog } from './dialogs/answer'
 import { hostError, reasonOf } from './error'
 import { listenToKeyboard } from './keyboard'
+import { scanInBrowser, scanOnPhone } from './scanner'
 import { seam } from './seam'
 import { hostSettings, servedAddress } from './settings'
 
 const onPhone = Capacitor.isNativePlatform()
 
-/** Shows no toast of its own. */
+async function copyOnPhone(text: string): Promise<void> {
+  const { Clipboard } = await import('@capacitor/clipboard')
+  await Clipboard.write({ string: text })
+}
+
+/** Shows no toast of its own. Safari lets a page copy only within the tap: nothing may be awaited before. */
 export const setClipboard = seam('device.setClipboard', async (text: string): Promise<void> => {
   try {
-    const { Clipboard } = await import('@capacitor/clipboard')
-    await Clipboard.write({ string: text })
+    await (onPhone ? copyOnPhone : copyInBrowser)(text)
   } catch (failure) {
     throw hostError(`setClipboardData:fail ${reasonOf(failure)}`)
   }
@@ -97,8 +103,7 @@ export const kelvWechatMiniapp = {
  * empty when no code is in it.
  */
 export const scanQr = seam('device.scanQr', async (): Promise<{ text: string }> => {
-  const { scanOnPhone, scanInBrowser } = await import('./scanner')
-  return { text: await whileDialog(onPhone ? scanOnPhone : scanInBrowser) }
+  return { text: await (onPhone ? scanOnPhone : scanInBrowser)() }
 })
 
 /** px, 0 for closed; the result ends it. */

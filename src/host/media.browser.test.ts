@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { onAppHide, reportVisible } from './appLife'
 import { pressLayerBack } from './layers'
 import { chooseImages, imageInfo, previewImage } from './media'
 
@@ -36,6 +37,26 @@ test('no more images are chosen than asked for, and large ones are scaled down',
   const [first, second] = await Promise.all(files.map(({ path }) => imageInfo(path)))
   expect(first).toMatchObject({ width: 1920, height: 960 })
   expect(second).toMatchObject({ width: 30, height: 20 })
+})
+
+test('where a browser does not tell that its chooser was closed, the next tap opens it again', async () => {
+  const silent = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {})
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1000)
+  const heard: boolean[] = []
+  onAppHide(() => heard.push(false))
+  const closed = chooseImages({ count: 1 })
+  await expect(chooseImages({ count: 1 })).rejects.toMatchObject({ errMsg: 'chooseImage:fail cancel' }) // a double tap
+  expect(silent).toHaveBeenCalledTimes(1)
+
+  window.dispatchEvent(new Event('focus'))
+  await expect.poll(() => (reportVisible(false), heard)).toEqual([false]) // the buyer leaves the app from there
+  reportVisible(true)
+
+  clock.mockReturnValue(3000)
+  answerFileDialog([new File(['x'], 'a.png')])
+  const again = chooseImages({ count: 1 })
+  await expect(closed).rejects.toMatchObject({ errMsg: 'chooseImage:fail cancel' })
+  expect((await again).files).toMatchObject([{ name: 'a.png' }])
 })
 
 test('a dialog closed without a choice says "cancel"', async () => {

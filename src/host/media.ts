@@ -73,8 +73,8 @@ export const chooseImages = seam(
   'media.chooseImages',
   async (o: { count: number; sizeType?: ['compressed']; sourceType?: Source[] }): Promise<{ files: ChosenFile[] }> => {
     const sources: Source[] = o.sourceType?.length ? o.sourceType : ['camera', 'album']
-    const files = await whileDialog(() => (onPhone ? chooseOnPhone : chooseInBrowser)(o.count, sources))
-    return { files }
+    if (!onPhone) return { files: await chooseInBrowser(o.count, sources) }
+    return { files: await whileDialog(() => chooseOnPhone(o.count, sources)) }
   },
 )
 

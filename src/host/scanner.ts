@@ -1,5 +1,6 @@
 import { registerPlugin } from '@capacitor/core'
 import type { CapacitorBarcodeScannerPlugin } from '@capacitor/barcode-scanner'
+import { whileDialog } from './appLife'
 import { codeOf, hostError, reasonOf } from './error'
 import { openFileDialog } from './fileDialog'
 import { refreshPermissions } from './permissionStates'
@@ -12,11 +13,15 @@ const qrCodes = 0
 const backCamera = 1
 const upright = 1
 
+let isScanning = false
+
 export async function scanOnPhone(): Promise<string> {
+  if (isScanning) throw hostError('scanCode:fail cancel') // a second tap
+  isScanning = true
   try {
     const options = { hint: qrCodes, cameraDirection: backCamera, scanOrientation: upright }
     const texts = { scanInstructions: '将二维码放入框内', scanButton: false, scanText: ' ' }
-    return (await plugin.scanBarcode({ ...options, ...texts })).ScanResult
+    return (await whileDialog(() => plugin.scanBarcode({ ...options, ...texts }))).ScanResult
   } catch (failure) {
     const code = codeOf(failure)
     if (code === 'OS-PLUG-BARC-0006') throw hostError('scanCode:fail cancel')
@@ -25,6 +30,8 @@ export async function scanOnPhone(): Promise<string> {
       throw hostError('scanCode:fail auth deny')
     }
     throw hostError(`scanCode:fail ${reasonOf(failure)}`)
+  } finally {
+    isScanning = false
   }
 }
 

@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import {
   isPermissionDenied,
   isPermissionError,
@@ -30,15 +30,15 @@ const reasonOf = (failure: unknown) => toText((failure as { errMsg?: unknown } |
 
 /** Scans a team's invitation. What goes wrong is told here, so the page only waits for a code. */
 export function useInviteCodeScanner(onCode: (code: string) => void) {
-  const scanning = ref(false)
+  /** More than one where the browser doesn't tell that the buyer has closed the first: another tap must open it again. */
+  const openScanners = ref(0)
 
   async function scan(): Promise<void> {
-    if (scanning.value) return
     if (isPermissionDenied('camera')) return showPermissionSettingsModal('camera')
-    scanning.value = true
+    openScanners.value++
     try {
-      const code = readInviteCode((await scanQr()).text)
-      scanning.value = false
+      const { text } = await scanQr().finally(() => openScanners.value--)
+      const code = readInviteCode(text)
       if (code) onCode(code)
       else toast({ title: '未识别到有效邀请码' })
     } catch (failure) {
@@ -48,10 +48,8 @@ export function useInviteCodeScanner(onCode: (code: string) => void) {
         showPermissionSettingsModal('camera')
       } else if (/camera|相机|摄像头/.test(reasonOf(failure))) toast({ title: '请允许相机权限后重试' })
       else toast({ title: '无法打开扫码，请重试' })
-    } finally {
-      scanning.value = false
     }
   }
 
-  return { scanning, scan }
+  return { scanning: computed(() => openScanners.value > 0), scan }
 }
