@@ -4,7 +4,7 @@ import { pressLayerBack } from './layers'
 import { chooseImages, imageInfo, previewImage } from './media'
 
 /** A photo too large to send: noise does not compress. */
-async function photo(name: string, width: number, height: number): Promise<File> {
+async function photo(name: string, width: number, height: number, type = 'image/png'): Promise<File> {
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')
   const pixels = new ImageData(width, height)
@@ -12,7 +12,7 @@ async function photo(name: string, width: number, height: number): Promise<File>
     crypto.getRandomValues(pixels.data.subarray(at, at + 65536))
   }
   context?.putImageData(pixels, 0, 0)
-  return new File([await canvas.convertToBlob({ type: 'image/png' })], name)
+  return new File([await canvas.convertToBlob({ type, quality: 1 })], name, { type })
 }
 
 /** Stands in for the buyer before the browser's file dialog. */
@@ -25,7 +25,10 @@ function answerFileDialog(files: File[] | 'cancel') {
   })
 }
 
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
 
 test('no more images are chosen than asked for, and large ones are scaled down', async () => {
   const small = new File(['<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"/>'], 'b.svg', {
@@ -37,6 +40,23 @@ test('no more images are chosen than asked for, and large ones are scaled down',
   const [first, second] = await Promise.all(files.map(({ path }) => imageInfo(path)))
   expect(first).toMatchObject({ width: 1920, height: 960 })
   expect(second).toMatchObject({ width: 30, height: 20 })
+})
+
+/** As a phone held upright saves it: the pixels lie on their side, and a mark says which way is up. */
+async function upright(lying: File): Promise<File> {
+  const quarterTurn = [0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0]
+  const mark = [...new TextEncoder().encode('Exif\0\0MM\0*'), 0, 0, 0, 8, 0, 1, ...quarterTurn, 0, 0, 0, 0]
+  const head = new Uint8Array([0xff, 0xd8, 0xff, 0xe1, 0, mark.length + 2, ...mark])
+  return new File([head, lying.slice(2)], lying.name, { type: lying.type })
+}
+
+test('photos go up small and upright from old browsers too, and as they are where nothing can read them', async () => {
+  vi.stubGlobal('createImageBitmap', undefined)
+  const unreadable = new File([new Uint8Array(500_000)], 'b.heic', { type: 'image/heic' })
+  answerFileDialog([await upright(await photo('a.jpeg', 2400, 1200, 'image/jpeg')), unreadable])
+  const { files } = await chooseImages({ count: 2 })
+  expect(await imageInfo(files[0]?.path ?? '')).toMatchObject({ width: 960, height: 1920 })
+  expect(files).toMatchObject([{ name: 'a.jpg' }, { name: 'b.heic', size: unreadable.size }])
 })
 
 test('where a browser does not tell that its chooser was closed, the next tap opens it again', async () => {

@@ -1,18 +1,25 @@
 /** Draws a photo, upright and no longer than this; undefined when the browser cannot read it. */
 export async function drawPhoto(photo: File, longestSide: number): Promise<CanvasRenderingContext2D | undefined> {
-  const bitmap = await createImageBitmap(photo, { imageOrientation: 'from-image' }).catch(() => undefined)
-  if (!bitmap) return undefined
-  const scale = Math.min(1, longestSide / Math.max(bitmap.width, bitmap.height))
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.round(bitmap.width * scale)
-  canvas.height = Math.round(bitmap.height * scale)
-  const context = canvas.getContext('2d')
-  if (!context) return undefined
-  context.fillStyle = '#fff' // JPEG knows no transparency
-  context.fillRect(0, 0, canvas.width, canvas.height)
-  context.drawImage(bitmap, 0, 0, canvas.width, canvas.height)
-  bitmap.close()
-  return context
+  const image = new Image() // old browsers have no bitmaps, or lay them on their side
+  image.src = URL.createObjectURL(photo)
+  try {
+    await image.decode()
+    const { naturalWidth: width, naturalHeight: height } = image
+    const scale = Math.min(1, longestSide / Math.max(width, height))
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.round(width * scale)
+    canvas.height = Math.round(height * scale)
+    const context = canvas.getContext('2d')
+    if (!context) return undefined
+    context.fillStyle = '#fff' // JPEG knows no transparency
+    context.fillRect(0, 0, canvas.width, canvas.height)
+    context.drawImage(image, 0, 0, canvas.width, canvas.height)
+    return context
+  } catch {
+    return undefined
+  } finally {
+    URL.revokeObjectURL(image.src)
+  }
 }
 
 /** Small files stay as they are: writing them anew would only cost quality. */
