@@ -1,5 +1,5 @@
 import { cdp } from 'vitest/browser'
-import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { defineComponent, h, onMounted } from 'vue'
 import { nextTurn } from './clock'
 import { openLayer } from './layers'
@@ -128,6 +128,14 @@ beforeAll(async () => {
   await host.relaunch({ url: '/pages/home?n=home' })
 })
 
+/** Older phones' engines have no Navigation API. */
+const engines = ['a new engine', 'an older engine'] as const
+function playEngine(engine: (typeof engines)[number]) {
+  if (engine === 'a new engine') return
+  vi.stubGlobal('navigation', undefined)
+  onTestFinished(() => void vi.unstubAllGlobals())
+}
+
 /** Back to one page, without the events of getting there. */
 async function startOver() {
   await host.relaunch({ url: '/pages/home?n=home' })
@@ -171,7 +179,12 @@ it("offers the browser's back press on the last page to an open layer too, befor
   await vi.waitFor(() => expect(visited.slice(1)).toEqual(['/pages/home?n=home', '/pages/home?n=home']))
   expect([seen(), leave.mock.calls.length]).toEqual([['layer closes'], 0])
 
-  history.go(-1)
+  playEngine('an older engine')
+  for (const n of ['a', 'b', 'c']) await host.push({ url: `/pages/list?n=${n}`, duration: 0 })
+  await host.back({ duration: 0 })
+  await host.back({ count: 2, duration: 0 })
+  seen()
+  history.go(-1) // no entry of a closed page is in the way
   await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce())
   leave.mockRestore()
   expect([seen(), stackNow()]).toEqual([[], ['home']])
@@ -326,7 +339,8 @@ describe('navigation', () => {
     expect(seen()).toContain('heard a')
   })
 
-  it('finds the way back past the links that were followed in a frame', async () => {
+  it.each(engines)('finds the way back past the links that were followed in a frame: %s', async (engine) => {
+    playEngine(engine)
     await host.push({ url: '/pages/list?n=a', duration: 0 })
     const frame = document.createElement('iframe')
     frame.src = URL.createObjectURL(new Blob(['<p>linked</p>'], { type: 'text/html' }))
@@ -443,7 +457,12 @@ describe('the system', () => {
 })
 
 describe('200 random navigations', () => {
-  it.each([1, 2, 3])('keep stack, address and events in order and leave nothing behind (seed %i)', async (seed) => {
+  it.each([
+    [1, engines[0]],
+    [2, engines[0]],
+    [3, engines[1]],
+  ])('keep stack, address and events in order and leave nothing behind (seed %i, %s)', async (seed, engine) => {
+    playEngine(engine)
     await startOver()
     alive = []
     const random = () => {

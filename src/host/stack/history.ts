@@ -1,4 +1,5 @@
 import { appConfig } from '@/config/app'
+import { after } from '../clock'
 import { onPhone } from '../phone'
 import { writeAddress } from './address'
 import type { Page, PageEntry } from './page'
@@ -7,47 +8,73 @@ import { stack, topPage } from './stack'
 // A phone has no address bar, and its back key does not ask the history.
 const inBrowser = !onPhone
 
-/** Missing in older engines: there the address is right, but the entries of closed pages stay behind. */
-const navigation = (): Navigation | undefined => window.navigation
+/** What the app keeps with each of its entries in the browser's history. */
+interface EntryState {
+  /** grows along the history */
+  key: number
+  isGround?: boolean
+  below?: PageEntry
+  openers?: PageEntry[]
+}
 
-export const currentKey = (): string | undefined => navigation()?.currentEntry?.key
+/** After links in a frame that is gone, some engines leave `history.state` behind and only the event tells the truth. */
+let arrivedAt: { state: Partial<EntryState> | null } | undefined
+const stateHere = (): Partial<EntryState> | null => (arrivedAt ? arrivedAt.state : history.state)
+
+export const currentKey = (): number | undefined => stateHere()?.key
+
+let lastKey = 0
+const newKey = (): number => (lastKey = Math.max(lastKey, currentKey() ?? 0) + 1)
+
+function write(as: 'push' | 'replace', state: Omit<EntryState, 'key'>, address?: string): void {
+  const key = (as === 'replace' && currentKey()) || newKey()
+  history[`${as}State`]({ ...state, key }, '', address)
+  arrivedAt = undefined
+}
 
 /** What the browser was asked to open. */
 export const addressInBar = (): string => (inBrowser ? location.pathname + location.search : '/')
 
 let travelling = false
+let endStep = () => {}
 
-/** Found by key and never by count: links followed in frames put entries of their own between. */
-async function travelTo(key: string | undefined): Promise<void> {
+/** ms; the browser does not tell of a step that only a frame has made */
+const STEP_LIMIT = 300
+
+/** False: nothing was heard of it. */
+function step(way?: 'back' | 'forward'): Promise<boolean> {
+  return new Promise((resolve) => {
+    const cancelLimit = after(STEP_LIMIT, () => resolve(false))
+    endStep = () => {
+      cancelLimit()
+      resolve(true)
+    }
+    if (!way) return
+    if (!window.navigation) return history.go(way === 'back' ? -1 : 1)
+    // passes over the entries of frames; older engines lack it
+    const { committed, finished } = window.navigation[way]()
+    Promise.all([committed, finished]).catch(() => {}) // no entry there
+  })
+}
+
+/** Step by step and never by count: links followed in frames put entries of their own between. */
+async function travelTo(key: number | undefined): Promise<void> {
   if (!key || key === currentKey()) return
   travelling = true
-  try {
-    await navigation()?.traverseTo(key).finished
-  } catch {
-    // the entry is gone: the current one takes its place
-  } finally {
-    travelling = false
+  let mayBeLate = false
+  // when the entry is gone, the current one takes its place
+  for (let steps = history.length; steps > 0; steps--) {
+    const here = currentKey() ?? Infinity
+    if (here !== key) mayBeLate = !(await step(here > key ? 'back' : 'forward')) || mayBeLate
+    else if (mayBeLate) mayBeLate = await step()
+    else break
   }
+  travelling = false
 }
 
 /** The browser's own name for the entry. */
 export function nameDocument(): void {
   if (inBrowser) document.title = topPage()?.title.value || appConfig.name
-}
-
-/**
- * The browser tells of no step that leaves the document. So an entry of the app lies below the first page's, and a back
- * press on the last page arrives here like any other: an open layer may want it.
- */
-const GROUND = 'ground'
-
-/** Once at the start, when the first page has its address. After a reload the entry is there. */
-export function layGround(): void {
-  const page = topPage()
-  if (!page || !inBrowser || history.state) return
-  history.replaceState(GROUND, '')
-  history.pushState('page', '')
-  page.entryKey = currentKey()
 }
 
 /** From the ground on to what the browser showed before; without such a thing the last page stays, on the ground. */
@@ -60,10 +87,10 @@ export function leaveBrowser(): void {
 const entryOf = (page: Page): PageEntry => ({ address: writeAddress(page.route, page.query), key: page.entryKey })
 
 /** A page whose query is secret can't be opened again from its address. Its entry knows the page that it lay over. */
-export const entryBelow = (): PageEntry | undefined => history.state?.below
+export const entryBelow = (): PageEntry | undefined => stateHere()?.below
 
 /** Who waited for an answer when a reload took all pages away, each opener's own below it. */
-export const lostOpeners = (): PageEntry[] => history.state?.openers ?? []
+export const lostOpeners = (): PageEntry[] => stateHere()?.openers ?? []
 
 /** Also for what was opened from there: the way to the page that waits leads through all of them. */
 function openersOf(page: Page): PageEntry[] {
@@ -74,11 +101,11 @@ function openersOf(page: Page): PageEntry[] {
   return isAwaited && !below.record.privateQuery ? [...openers, entryOf(below)] : []
 }
 
-function stateOf(page: Page): unknown {
+function stateOf(page: Page): Omit<EntryState, 'key'> {
   const below = page.record.privateQuery && stack[stack.length - 2]
   if (below) return { below: entryOf(below) }
   const openers = openersOf(page)
-  return openers.length ? { openers } : 'page'
+  return openers.length ? { openers } : {}
 }
 
 /** Makes the browser stand where the stack stands, after the stack has changed. */
@@ -88,20 +115,29 @@ export async function followStack(as: 'new entry' | 'own entry' = 'own entry'): 
   const isNew = as === 'new entry'
   await travelTo((isNew ? stack[stack.length - 2] : page)?.entryKey)
   const address = writeAddress(page.route, page.record.privateQuery ? {} : page.query)
-  if (isNew) history.pushState(stateOf(page), '', address)
-  else history.replaceState(history.state && stateOf(page), '', address)
+  if (isNew) write('push', stateOf(page), address)
+  else write('replace', stateOf(page), address)
   page.entryKey = currentKey()
   nameDocument()
 }
 
-const position = (key: string | undefined): number =>
-  navigation()
-    ?.entries()
-    .find((entry) => entry.key === key)?.index ?? -1
+/**
+ * The browser tells of no step that leaves the document. So an entry of the app lies below the first page's, and a back
+ * press on the last page arrives here like any other: an open layer may want it.
+ */
+export async function startHistory(): Promise<void> {
+  const isReload = stateHere() !== null
+  await followStack()
+  const page = topPage()
+  if (!page || !inBrowser || isReload) return
+  write('replace', { isGround: true })
+  write('push', stateOf(page))
+  page.entryKey = currentKey()
+}
 
 export interface BrowserMove {
   /** the entry that the browser shows now */
-  key: string | undefined
+  key: number | undefined
   forward: boolean
   /** below the first page */
   toGround: boolean
@@ -109,10 +145,12 @@ export interface BrowserMove {
 
 /** Tells of moves that the buyer made with the browser's own buttons. */
 export function onBrowserMove(fn: (move: BrowserMove) => void): void {
-  window.addEventListener('popstate', ({ state }) => {
+  window.addEventListener('popstate', ({ state }: { state: Partial<EntryState> | null }) => {
+    arrivedAt = { state }
+    endStep()
     const key = currentKey()
     const expected = topPage()?.entryKey
     if (travelling || (key && key === expected)) return
-    fn({ key, forward: position(key) > position(expected), toGround: state === GROUND })
+    fn({ key, forward: (key ?? 0) > (expected ?? 0), toGround: state?.isGround === true })
   })
 }

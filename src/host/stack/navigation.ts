@@ -5,7 +5,7 @@ import { reportFirstPicture } from '../firstPicture'
 import { log } from '../log'
 import { readAddress, writeAddress, type PageAddress } from './address'
 import { createChannel, type ChannelEvents, type EventChannel } from './channel'
-import { addressInBar, currentKey, entryBelow, followStack, layGround, lostOpeners, nameDocument } from './history'
+import { addressInBar, currentKey, entryBelow, followStack, lostOpeners, nameDocument, startHistory } from './history'
 import { intercept } from './interceptors'
 import { createPage, tell, type Page, type PageEntry, type RouteRecord } from './page'
 import { awaitContent, contentAtHand, dropAwaited, fetchContent, isAwaited } from './pageFiles'
@@ -128,8 +128,7 @@ export function openFirstPage(): Page {
     endLaunchScreen()
     await nextPicture()
     reportFirstPicture() // the browser's history could wait for it too
-    await followStack()
-    layGround()
+    await startHistory()
   })
   return page
 }

@@ -51,7 +51,7 @@ type Handlers = { [E in keyof PageEvents]: Set<(detail: PageEvents[E]) => unknow
 /** A page as the browser's history knows it. */
 export interface PageEntry {
   address: string
-  key?: string
+  key?: number
 }
 
 export interface Page extends PageAddress {
@@ -63,7 +63,7 @@ export interface Page extends PageAddress {
   /** bottom to top: a reload has taken them away, and the way back opens them again */
   lostOpeners?: PageEntry[]
   /** what was last opened from here for an answer, and its entry: the browser's way forward leads there again */
-  asked?: { url: string; events: ChannelEvents; key?: string }
+  asked?: { url: string; events: ChannelEvents; key?: number }
   handlers: Handlers
   loaded: boolean
   /** between a show and the next hide */
@@ -75,7 +75,7 @@ export interface Page extends PageAddress {
   /** the page that waits behind this one */
   aside?: Page
   /** the page's own entry in the browser's history */
-  entryKey?: string
+  entryKey?: number
   /** the page's layer, while it is mounted */
   element?: HTMLElement
   /** ends the page at once; its picture slides away within `duration` ms */

@@ -28,8 +28,7 @@ export async function followBrowser({ key, forward, toGround }: BrowserMove): Pr
   try {
     if (!forward && pressTaken()) return
     if (toGround && stack.length === 1) return dropAwaited() ? undefined : leaveBrowser()
-    const depthOf = (entry: string) => (toGround ? 0 : stack.findIndex((page) => page.entryKey === entry))
-    const depth = key ? depthOf(key) : stack.length - 2
+    const depth = toGround ? 0 : stack.findIndex((page) => page.entryKey === key)
     if (depth >= 0) await back({ count: stack.length - 1 - depth })
     else await openAddressInBar()
   } catch (failure) {
