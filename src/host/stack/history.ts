@@ -17,19 +17,20 @@ interface EntryState {
   openers?: PageEntry[]
 }
 
-/** After links in a frame that is gone, some engines leave `history.state` behind and only the event tells the truth. */
-let arrivedAt: { state: Partial<EntryState> | null } | undefined
-const stateHere = (): Partial<EntryState> | null => (arrivedAt ? arrivedAt.state : history.state)
+/** Links in a frame leave some engines' `history.state` empty or behind, so it counts at the start only. */
+let here: Partial<EntryState> | null | undefined
+const stateHere = (): Partial<EntryState> | null => (here === undefined ? history.state : here)
 
 export const currentKey = (): number | undefined => stateHere()?.key
 
-let lastKey = 0
+/** Above those of a document that the tab has shown before. */
+let lastKey = Date.now()
 const newKey = (): number => (lastKey = Math.max(lastKey, currentKey() ?? 0) + 1)
 
 function write(as: 'push' | 'replace', state: Omit<EntryState, 'key'>, address?: string): void {
   const key = (as === 'replace' && currentKey()) || newKey()
-  history[`${as}State`]({ ...state, key }, '', address)
-  arrivedAt = undefined
+  here = { ...state, key }
+  history[`${as}State`](here, '', address)
 }
 
 /** What the browser was asked to open. */
@@ -38,22 +39,18 @@ export const addressInBar = (): string => (inBrowser ? location.pathname + locat
 let travelling = false
 let endStep = () => {}
 
-/** ms; the browser does not tell of a step that only a frame has made */
-const STEP_LIMIT = 300
-
-/** False: nothing was heard of it. */
+/** False: nothing was heard of it, as of a step that only a frame has made. */
 function step(way?: 'back' | 'forward'): Promise<boolean> {
+  const { navigation } = window // older engines lack it
   return new Promise((resolve) => {
-    const cancelLimit = after(STEP_LIMIT, () => resolve(false))
-    endStep = () => {
-      cancelLimit()
-      resolve(true)
-    }
+    endStep = () => resolve(true)
+    const patience = navigation ? 1500 : 150
+    // in two parts: on a busy phone the first may end before the news is read that has come meanwhile
+    after(patience, () => after(patience, () => resolve(false)))
     if (!way) return
-    if (!window.navigation) return history.go(way === 'back' ? -1 : 1)
-    // passes over the entries of frames; older engines lack it
-    const { committed, finished } = window.navigation[way]()
-    Promise.all([committed, finished]).catch(() => {}) // no entry there
+    if (!navigation) return history.go(way === 'back' ? -1 : 1)
+    const { committed, finished } = navigation[way]() // passes over the entries of frames
+    Promise.all([committed, finished]).catch(() => resolve(false)) // no entry there
   })
 }
 
@@ -64,8 +61,8 @@ async function travelTo(key: number | undefined): Promise<void> {
   let mayBeLate = false
   // when the entry is gone, the current one takes its place
   for (let steps = history.length; steps > 0; steps--) {
-    const here = currentKey() ?? Infinity
-    if (here !== key) mayBeLate = !(await step(here > key ? 'back' : 'forward')) || mayBeLate
+    const at = currentKey() ?? Infinity
+    if (at !== key) mayBeLate = !(await step(at > key ? 'back' : 'forward')) || mayBeLate
     else if (mayBeLate) mayBeLate = await step()
     else break
   }
@@ -146,7 +143,7 @@ export interface BrowserMove {
 /** Tells of moves that the buyer made with the browser's own buttons. */
 export function onBrowserMove(fn: (move: BrowserMove) => void): void {
   window.addEventListener('popstate', ({ state }: { state: Partial<EntryState> | null }) => {
-    arrivedAt = { state }
+    here = state
     endStep()
     const key = currentKey()
     const expected = topPage()?.entryKey
