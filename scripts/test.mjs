@@ -5,12 +5,14 @@ ensureInstalled()
 const { spawn } = await import('node:child_process')
 const { mkdirSync, readFileSync, rmSync } = await import('node:fs')
 const { requireChromium } = await import('./chromium.mjs')
+const { provideWebKit } = await import('./webkit.mjs')
 
 /**
  * All checks, side by side where they can be. The roads drive the built app, so they wait for the build and for the
  * browser tests: a busy machine must not be what fails them.
  */
 const chromium = requireChromium()
+const webkit = provideWebKit()
 const results = `${root}node_modules/.cache/test-results`
 rmSync(results, { recursive: true, force: true })
 mkdirSync(results, { recursive: true })
@@ -59,6 +61,9 @@ const checks = [
   tests('unit', ['unit']).then(async (unit) => [unit, await tests('browser', ['browser'])]),
 ]
 const first = (await Promise.all(checks)).flat()
+if (!(await webkit)) {
+  console.log("No WebKit: the road in an iPhone's engine is left out (on Debian: webkit2gtk-driver and xvfb).")
+}
 const roads = await tests('road', ['roads'])
 
 const sum = (key) => [...first, roads].reduce((total, result) => total + result[key], 0)
