@@ -108,4 +108,3 @@ export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
     tapStorefront,
   }
 }
-export type BookProfile = ReturnType<typeof useBookProfile>

@@ -148,4 +148,3 @@ export function useLedgerTeam(
     reset,
   }
 }
-export type LedgerTeam = ReturnType<typeof useLedgerTeam>
