@@ -2,7 +2,7 @@ import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { readSession } from '@/base/login/session'
 import { toText } from '@/base/values'
-import { DroppedError } from './droppedError'
+import { DroppedError, isSilent } from './droppedError'
 import { UnansweredError, UnknownEndError } from './request'
 
 export interface Change<T = unknown> {
@@ -25,7 +25,7 @@ const running = new Map<string, { to: string; end: Promise<void> }>()
 const unanswered = new Set<string>()
 
 async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<void> {
-  const isSameBuyer = sameAccount()
+  const isSameAccount = sameAccount()
   let isSent = false
   let present: T | undefined
   try {
@@ -38,11 +38,11 @@ async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<
     // who asks for the same again is refused when the first time was heard
     const isOpen = unanswered.has(key) && !isHandledAuthError(failure)
     const isSeen = isOpen && (await isDone(present).catch(() => undefined))
-    if (!isSameBuyer()) throw new DroppedError()
+    if (!isSameAccount()) throw new DroppedError()
     if (!isSeen) throw isSeen === undefined ? new UnknownEndError() : failure
   }
   unanswered.delete(key)
-  if (!isSameBuyer()) throw new DroppedError()
+  if (!isSameAccount()) throw new DroppedError()
 }
 
 /**
@@ -50,7 +50,7 @@ async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<
  * look what became of it.
  */
 export const mayHaveMoved = (failure: unknown): boolean =>
-  !isHandledAuthError(failure) && (!(failure instanceof UnansweredError) || failure instanceof UnknownEndError)
+  !isSilent(failure) && (!(failure instanceof UnansweredError) || failure instanceof UnknownEndError)
 
 /**
  * Changes or deletes a record of the server. After a lost answer its records say whether that was done; where they can't,
@@ -60,11 +60,11 @@ export async function sendChange<T>(change: Change<T>): Promise<void> {
   const record = `${toText(readSession().userInfo?.userId)} ${change.of}`
   const present = running.get(record)
   if (present?.to === change.to) return present.end
-  const isSameBuyer = sameAccount()
+  const isSameAccount = sameAccount()
   const end = (present?.end ?? Promise.resolve())
     .catch(() => {})
     .then(() => {
-      if (!isSameBuyer()) throw new DroppedError()
+      if (!isSameAccount()) throw new DroppedError()
       return send(`${record} ${change.to}`, change)
     })
     .finally(() => {

@@ -1,6 +1,5 @@
 import { sameAccount } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
-import { DroppedError } from './droppedError'
+import { DroppedError, isSilent } from './droppedError'
 import { UnansweredError } from './request'
 import { sendChange } from './sendChange'
 
@@ -27,7 +26,7 @@ interface Sent<R> {
  * after a lost answer does no harm.
  */
 export async function sendSingle<R>({ of, wanted, send, find, holds }: Single<R>): Promise<Sent<R>> {
-  const isSameBuyer = sameAccount()
+  const isSameAccount = sameAccount()
   const seen: { present?: R } = {}
   const look = async () => (seen.present = await find())
   const isDone = async () => {
@@ -38,9 +37,9 @@ export async function sendSingle<R>({ of, wanted, send, find, holds }: Single<R>
     await sendChange({ of, to: JSON.stringify(wanted), send, isDone })
     return { isMine: true, present: seen.present }
   } catch (failure) {
-    if (isHandledAuthError(failure)) throw failure
+    if (isSilent(failure)) throw failure
     if (!seen.present && !(failure instanceof UnansweredError)) await look().catch(() => {})
-    if (!isSameBuyer()) throw new DroppedError()
+    if (!isSameAccount()) throw new DroppedError()
     if (!seen.present) throw failure
     return { isMine: false, present: seen.present }
   }

@@ -1,6 +1,6 @@
-import { isHandledAuthError } from '@/base/login/authError'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { modal, toast } from '@/host/ui'
+import { isSilent } from './droppedError'
 import { RefusedError, UnknownEndError } from './request'
 
 /** A toast holds no longer text than this. */
@@ -29,7 +29,7 @@ const UNKNOWN_SHOWN = 3000
  * prompt speaks alone.
  */
 export function showFailure(failure: unknown, title: string): void {
-  if (isHandledAuthError(failure)) return
+  if (isSilent(failure)) return
   if (!(failure instanceof UnknownEndError)) return toast({ title })
   toast({ title: failure.message, duration: UNKNOWN_SHOWN })
   invalidateEveryPage() // he is told to look, and must find what the server has
@@ -37,7 +37,7 @@ export function showFailure(failure: unknown, title: string): void {
 
 /** Tells the buyer what failed, in the server's words where there are any. */
 export function showError(error: unknown, fallback: string, title = fallback): void {
-  if (isHandledAuthError(error) || error instanceof UnknownEndError) return showFailure(error, fallback)
+  if (isSilent(error) || error instanceof UnknownEndError) return showFailure(error, fallback)
   const text = errorMessageOf(error, fallback)
   if ([...text].length > TOAST_LENGTH) showNotice(title, text)
   else toast({ title: text })

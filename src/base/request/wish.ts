@@ -121,15 +121,15 @@ export function useWish<S, R>(making: Making<S, R>) {
     if (!made) return undefined
     if (made.isUnsure || !isSame(made.sent, wanted)) {
       made.isUnsure = true // until this is answered nobody knows what it holds
-      const isSameBuyer = sameAccount()
+      const isSameAccount = sameAccount()
       const renewed = await making
         .correct(made.record, wanted, () => again(wanted))
         .catch(async (failure: unknown) => {
           const isRefused = failure instanceof RefusedError && state.made === made
           if (!isRefused || (await isThere(made).catch(() => true))) throw failure
-          return isSameBuyer() ? again(wanted) : undefined
+          return isSameAccount() ? again(wanted) : undefined
         })
-      if (!isSameBuyer()) throw new DroppedError()
+      if (!isSameAccount()) throw new DroppedError()
       if (state.made !== made) return renewed as R | undefined
     }
     end()
@@ -151,10 +151,10 @@ export function useWish<S, R>(making: Making<S, R>) {
     const earlier = state.tries.find((one) => placeOf(one.sent) === place)
     const mine: Try<S> = { sent: wanted, known: earlier ? earlier.known : before.get(place)?.known }
     state.tries = [...state.tries, mine]
-    const isSameBuyer = sameAccount()
+    const isSameAccount = sameAccount()
     try {
       const answer = await making.send(wanted, mine.known)
-      if (!isSameBuyer()) throw new DroppedError() // found again, should he come back to this form
+      if (!isSameAccount()) throw new DroppedError() // found again, should he come back to this form
       end()
       return answer ?? undefined
     } catch (failure) {
@@ -164,7 +164,7 @@ export function useWish<S, R>(making: Making<S, R>) {
       if (!isLost) state.tries = state.tries.filter((one) => one !== mine)
       if (!state.tries.length || isHandledAuthError(failure)) throw failure
       const seen = await look().catch(() => 'unknown' as const)
-      if (!isSameBuyer()) throw new DroppedError()
+      if (!isSameAccount()) throw new DroppedError()
       // the server may still be at it: the next try looks again
       if (typeof seen === 'string') throw isLost && seen === 'unknown' ? new UnknownEndError() : failure
       state.made = seen
@@ -173,12 +173,12 @@ export function useWish<S, R>(making: Making<S, R>) {
   }
 
   async function fulfil(wanted: S): Promise<R | undefined> {
-    const isSameBuyer = sameAccount()
+    const isSameAccount = sameAccount()
     if (!state.made && state.tries.length) {
       const seen = await lookPatiently()
       if (typeof seen !== 'string') state.made = seen
       else if (seen === 'unknown' && !(making.page.isOnTop() && (await askToSendAgain()))) throw new DroppedError()
-      if (!isSameBuyer()) throw new DroppedError()
+      if (!isSameAccount()) throw new DroppedError()
     }
     return state.made ? settle(wanted) : send(wanted)
   }
@@ -188,9 +188,9 @@ export function useWish<S, R>(making: Making<S, R>) {
 
   async function run(wanted: S): Promise<R | undefined> {
     const mine = state
-    const isSameBuyer = sameAccount()
+    const isSameAccount = sameAccount()
     await mine.running?.catch(() => {})
-    if (!isSameBuyer()) throw new DroppedError()
+    if (!isSameAccount()) throw new DroppedError()
     const sending = fulfil(wanted)
     mine.running = sending
     try {
@@ -210,9 +210,9 @@ export function useWish<S, R>(making: Making<S, R>) {
     make: (wanted: S): Promise<R | undefined> => (running ??= run(wanted)),
     /** What an earlier try has made, if that can be seen and is meant; the wish ends with it. Sends nothing. */
     async find(isMeant: (record: R) => boolean): Promise<R | undefined> {
-      const isSameBuyer = sameAccount()
+      const isSameAccount = sameAccount()
       const seen = state.made ?? (state.tries.length ? await look().catch(() => 'unknown' as const) : 'none')
-      if (typeof seen === 'string' || !isMeant(seen.record) || !isSameBuyer()) return undefined
+      if (typeof seen === 'string' || !isMeant(seen.record) || !isSameAccount()) return undefined
       end()
       return seen.record
     },

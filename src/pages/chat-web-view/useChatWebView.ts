@@ -43,12 +43,12 @@ export function useChatWebView() {
   })
 
   /** A login that ended on a page above the chat: the same buyer's next one goes on where he was. */
-  const isSameBuyer = sameAccount()
+  const isSameAccount = sameAccount()
   const session = useSessionStore()
   watch(
     () => session.token,
     (renewed) => {
-      if (token && renewed && isSameBuyer() && renewChatLogin(renewed)) token = renewed
+      if (token && renewed && isSameAccount() && renewChatLogin(renewed)) token = renewed
     },
   )
   onPageShow(() => void (address.value && guardPageAccess(CHAT_PAGE)))

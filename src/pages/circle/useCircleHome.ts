@@ -76,13 +76,13 @@ export function useCircleHome() {
   }
 
   let login = loginNumber()
-  let isSameBuyer = sameAccount()
+  let isSameAccount = sameAccount()
   onPageShow(() => {
     if (login === loginNumber()) return
     login = loginNumber()
     forgetFollowed()
-    if (isSameBuyer()) return
-    isSameBuyer = sameAccount()
+    if (isSameAccount()) return
+    isSameAccount = sameAccount()
     for (const { code } of CIRCLE_CHANNELS) {
       renewMarks(code).catch((failure: unknown) => log('error', '[useCircleHome] 获取圈子内容失败:', failure))
     }

@@ -2,9 +2,9 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { createCheckoutId, toEventText, trackCommerceEvent, trackPaymentFail } from '@/analytics'
 import { pad2 } from '@/base/format'
 import { newestWins, oneAtATime } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { isSilent } from '@/base/request/droppedError'
 import { awaited, quiet } from '@/base/request/request'
 import { useCountdown } from '@/base/useCountdown'
 import { steadyNow } from '@/host/clock'
@@ -183,7 +183,7 @@ export function usePaymentCashier() {
       await openPaymentResult('pending')
     } catch (failure) {
       log('error', '[Payment] 支付失败:', failure)
-      if (isHandledAuthError(failure) || (await isClosedNow())) return
+      if (isSilent(failure) || (await isClosedNow())) return
       const reason = failureText(failure)
       const { amount, ...cancelled } = eventProperties()
       if (/取消|cancel/i.test(reason)) trackCommerceEvent('payment_cancel', cancelled)

@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
 import { createCheckoutId, toEventText, trackPaymentFail, trackPaymentSuccessOnce } from '@/analytics'
-import { isHandledAuthError } from '@/base/login/authError'
 import { replacePage } from '@/base/navigation/router'
 import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE } from '@/base/pagePath'
 import { oneOf } from '@/base/records'
+import { isSilent } from '@/base/request/droppedError'
 import { quiet } from '@/base/request/request'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
@@ -175,7 +175,7 @@ export function usePaymentResult() {
       await repay(method)
     } catch (failure) {
       log('error', '[Payment] 重新发起支付失败:', failure)
-      const isClosed = !isHandledAuthError(failure) && (await isOrderClosed())
+      const isClosed = !isSilent(failure) && (await isOrderClosed())
       if (isClosed) backToCashier()
       else if (page.isOnTop()) showFailure(failure, errorMessageOf(failure, '无法调起支付，请稍后重试'))
     }

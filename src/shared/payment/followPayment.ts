@@ -22,13 +22,13 @@ interface Questions {
  * error, a refusal and an answer without a status tell nothing about the money.
  */
 export function followPayment({ paymentNo, once, isWanted, take }: Questions): Promise<boolean> {
-  const isSameBuyer = sameAccount()
+  const isSameAccount = sameAccount()
   const times = once ? [0] : ASKED_AFTER
   return new Promise((resolve) => {
     let left = times.length
     let newestHeard = -1
     let isOver = false
-    const isOpen = () => !isOver && isWanted() && isSameBuyer()
+    const isOpen = () => !isOver && isWanted() && isSameAccount()
     const end = () => {
       isOver = true
       resolve(newestHeard >= 0)

@@ -125,9 +125,9 @@ export function useMessageImport() {
       const waiting = await fetchLedgerMessages(type, place.bookId)
       return messageIds.filter((id) => waiting.some((one) => one.id === id))
     }
-    const isSameBuyer = sameAccount()
+    const isSameAccount = sameAccount()
     const left = await findWaiting()
-    if (!isSameBuyer()) throw new DroppedError()
+    if (!isSameAccount()) throw new DroppedError()
     if (!messageIds.every((id) => left.includes(id) || unheard.includes(id)))
       throw new RefusedError('所选订单有的已入账，请重新选择')
     if (!left.length) return
@@ -137,8 +137,8 @@ export function useMessageImport() {
       const isAnswered = !(failure instanceof UnansweredError)
       const waiting = isAnswered ? left : await findWaiting().catch(() => undefined)
       if (!isAnswered && waiting?.length !== 0) unheard = [...unheard, ...left] // it may even be on its way still
-      if (waiting?.length !== 0 && isSameBuyer()) throw waiting ? failure : new UnknownEndError()
+      if (waiting?.length !== 0 && isSameAccount()) throw waiting ? failure : new UnknownEndError()
     }
-    if (!isSameBuyer()) throw new DroppedError()
+    if (!isSameAccount()) throw new DroppedError()
   }
 }

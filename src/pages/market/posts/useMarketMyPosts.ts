@@ -2,8 +2,8 @@ import { computed, ref, watch } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
 import { usePullRefresh } from '@/base/lists/usePullRefresh'
 import { promptLogin } from '@/base/login/authCoordinator'
-import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
+import { isSilent } from '@/base/request/droppedError'
 import { sendChange } from '@/base/request/sendChange'
 import { showReason } from '@/base/request/showError'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -91,7 +91,7 @@ export function useMarketMyPosts() {
       toast({ title: o.done, icon: 'success' })
       await o.reload()
     } catch (failure) {
-      if (isHandledAuthError(failure)) return
+      if (isSilent(failure)) return
       showReason(failure, o.failed)
       void posts.renew() // the answer may be lost, and the change done
     } finally {

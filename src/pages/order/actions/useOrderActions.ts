@@ -1,10 +1,10 @@
 import { ref, shallowRef, watch } from 'vue'
 import { createCheckoutId } from '@/analytics'
-import { isHandledAuthError } from '@/base/login/authError'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
+import { isSilent } from '@/base/request/droppedError'
 import { quiet, RefusedError, UnansweredError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
@@ -80,7 +80,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
       await reload(ids, after)
     } catch (failure) {
       log('error', `[${logTag}] ${name}失败:`, failure)
-      if (isHandledAuthError(failure)) return
+      if (isSilent(failure)) return
       const isLost = failure instanceof UnansweredError
       const tell = () => showFailure(failure, errorMessageOf(failure, '请求失败'))
       if (!isLost) tell()

@@ -1,12 +1,11 @@
 import { ref } from 'vue'
 import { toEventText, toUniqueEventTexts, trackCommerceEvent } from '@/analytics'
 import { sameAccount } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
-import { DroppedError } from '@/base/request/droppedError'
+import { DroppedError, isSilent } from '@/base/request/droppedError'
 import { UnansweredError } from '@/base/request/request'
 import { errorMessageOf, showError } from '@/base/request/showError'
 import { randomDigits } from '@/base/uniqueId'
@@ -37,11 +36,11 @@ const SUCCESS_SHOWN = 500
 const STILL_MAKING = '订单仍在处理中，请稍后在订单列表查看'
 
 /** The server makes the order in steps of its own; the order exists once they are through, unless one has failed. */
-async function waitForOrder(orderId: string, isSameBuyer: () => boolean): Promise<OrderSaga> {
+async function waitForOrder(orderId: string, isSameAccount: () => boolean): Promise<OrderSaga> {
   const start = steadyNow()
   for (let attempt = 0; attempt < SAGA_ATTEMPTS && steadyNow() - start < SAGA_PATIENCE; attempt++) {
     if (attempt) await sleep(SAGA_INTERVAL)
-    if (!isSameBuyer()) throw new DroppedError()
+    if (!isSameAccount()) throw new DroppedError()
     const saga = await orderApi.getOrderSaga({ orderId })
     if (saga.sagaStatus === 'COMPLETED' || saga.failureMessage) return saga
   }
@@ -50,8 +49,7 @@ async function waitForOrder(orderId: string, isSameBuyer: () => boolean): Promis
 
 /** The server's no, with its reason. Without one, a fault of its own may have come after the order was made. */
 const isRefusal = (failure: unknown): boolean =>
-  isHandledAuthError(failure) ||
-  (!(failure instanceof UnansweredError) && errorMessageOf(failure, '请求失败') !== '请求失败')
+  isSilent(failure) || (!(failure instanceof UnansweredError) && errorMessageOf(failure, '请求失败') !== '请求失败')
 
 /** Turns the priced checkout into one order, however often it has to be sent. */
 export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkoutId: () => string) {
@@ -111,34 +109,34 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
     }
 
     const request = submitRequest()
-    const isSameBuyer = sameAccount()
+    const isSameAccount = sameAccount()
     const submission = rememberSubmission({ id: request.requestId, goods: goods() })
     /** the server has begun to make the order */
     let isAccepted = false
     try {
       const answer = await orderApi.submitOrder(request)
       if (answer.failureMessage) submission.refused()
-      if (!isSameBuyer()) return
+      if (!isSameAccount()) return
       if (answer.failureMessage) return refuse(answer.failureMessage, '订单创建失败')
       if (!answer.orderId) {
         report('订单创建结果异常', '订单创建结果异常', answer)
         return tellUnknown('订单创建结果异常，请稍后重试')
       }
       isAccepted = true
-      const saga = await waitForOrder(answer.orderId, isSameBuyer)
+      const saga = await waitForOrder(answer.orderId, isSameAccount)
       const isMade = saga.sagaStatus === 'COMPLETED'
       if (isMade) submission.made()
       else forgetSubmission(request.requestId) // the one order of this request, however often it was sent
-      if (!isSameBuyer()) return
+      if (!isSameAccount()) return
       if (!isMade) return refuse(saga.failureMessage, '提交订单失败')
       const orderId = saga.orderId || answer.orderId
       trackCommerceEvent('order_submit_success', { ...properties, order_id: toEventText(orderId) })
       finish(orderId, request, answer.needPayment)
     } catch (failure) {
       if (!isAccepted && isRefusal(failure)) submission.refused()
-      if (!isSameBuyer()) return
+      if (!isSameAccount()) return
       report(failure, '提交订单失败')
-      if (isHandledAuthError(failure)) return
+      if (isSilent(failure)) return
       if (isAccepted) tellUnknown(STILL_MAKING)
       else if (failure instanceof UnansweredError) tellUnknown()
       else if (page.isOnTop()) showError(failure, '提交订单失败')

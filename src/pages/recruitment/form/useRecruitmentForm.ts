@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
-import { isHandledAuthError } from '@/base/login/authError'
 import { replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { isSilent } from '@/base/request/droppedError'
 import { saysNotThere } from '@/base/request/notThere'
 import { awaited, UnansweredError, UnknownEndError } from '@/base/request/request'
 import { errorMessageOf, showReason } from '@/base/request/showError'
@@ -121,7 +121,7 @@ export function useRecruitmentForm() {
     } catch (failure) {
       if (!body) throw failure // nothing was sent
       if (failure instanceof UnansweredError) unanswered.push(body)
-      if (failure instanceof UnansweredError || isHandledAuthError(failure) || !unanswered.length) throw failure
+      if (failure instanceof UnansweredError || isSilent(failure) || !unanswered.length) throw failure
       // refused, because an earlier one has arrived and put the job into review: a new job takes its place
       const record = await findOwnJob(id)
       const sent = record?.auditStatus === 0 && unanswered.find((one) => holdsJob(record, one))

@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
 import { maskPhone } from '@/base/format'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { isSilent } from '@/base/request/droppedError'
 import { UnansweredError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -81,7 +81,7 @@ export function useRecruitmentJobDetail() {
       if (action === 'delete') page.leaveAfter(0, () => void backToMyJobs())
       else await fetchDetail()
     } catch (failure) {
-      if (isHandledAuthError(failure)) return
+      if (isSilent(failure)) return
       const isLost = failure instanceof UnansweredError
       showReason(failure, isLost ? '操作失败，请重试' : '招聘状态已变化，请刷新后重试')
       await fetchDetail()

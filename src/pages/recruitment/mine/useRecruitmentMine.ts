@@ -2,9 +2,9 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { usePullRefresh } from '@/base/lists/usePullRefresh'
-import { isHandledAuthError } from '@/base/login/authError'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { isSilent } from '@/base/request/droppedError'
 import { showReason } from '@/base/request/showError'
 import { readStorage, removeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
@@ -89,7 +89,7 @@ export function useRecruitmentMine() {
       if (action === 'delete') current.value.removeItems(({ id }) => id === job.id)
       await load('renew')
     } catch (failure) {
-      if (isHandledAuthError(failure)) return
+      if (isSilent(failure)) return
       showReason(failure, '操作失败，请重试')
       await load('renew') // the answer may be lost, and the action done
     } finally {

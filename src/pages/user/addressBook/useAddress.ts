@@ -3,8 +3,8 @@ import { computed, ref, shallowRef } from 'vue'
 import { copyText } from '@/base/copyText'
 import { formatFullAddress } from '@/base/format'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, openPage } from '@/base/navigation/router'
+import { isSilent } from '@/base/request/droppedError'
 import { quiet, UnansweredError, type RequestOptions } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
@@ -118,7 +118,7 @@ export function useAddress() {
   function fail(title: string, logText: string, failure: unknown) {
     log('error', `[Address] ${logText}失败:`, failure)
     showError(failure, title)
-    if (isHandledAuthError(failure)) return
+    if (isSilent(failure)) return
     if (failure instanceof UnansweredError) isDefaultSure = false
     void loadAddressBook(quiet) // another phone may have deleted it
   }

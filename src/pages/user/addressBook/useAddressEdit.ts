@@ -9,6 +9,7 @@ import { isValidCoordinate } from '@/base/place/coordinates'
 import { chooseLocation, getCurrentPosition, type LocationPick } from '@/base/place/location'
 import { findMapStart } from '@/base/place/places'
 import { useReverseGeocode } from '@/base/place/useReverseGeocode'
+import { isSilent } from '@/base/request/droppedError'
 import { awaited, quiet, UnknownEndError } from '@/base/request/request'
 import { errorMessageOf, showError, showNotice } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
@@ -187,7 +188,7 @@ export function useAddressEdit() {
   /** The address itself is saved by then, and the next tap on the button tries the rest again. */
   function tellDefaultFailed(failure: unknown) {
     log('error', '[AddressEdit] 设为默认地址失败:', failure)
-    if (isHandledAuthError(failure)) return
+    if (isSilent(failure)) return
     const isUnknown = failure instanceof UnknownEndError
     const reason = isUnknown ? '没有收到结果，请检查网络后查看' : errorMessageOf(failure, '请重试')
     showNotice('地址已保存', `${isUnknown ? '设为默认地址' : '未能设为默认地址'}：${reason}`)
