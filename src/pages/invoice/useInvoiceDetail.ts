@@ -1,5 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
-import { newestWins } from '@/base/lateAnswers'
+import { computed, ref } from 'vue'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { usePageLoading } from '@/base/navigation/usePageLoading'
@@ -14,8 +13,8 @@ import { onPageLoad, onPageShow } from '@/host/pages'
 import { download } from '@/host/transfers'
 import { actionSheet, toast } from '@/host/ui'
 import { canApplyInvoice, isPicture, textOrDash, type InvoiceFile } from '@/shared/invoice/invoiceRules'
-import { cancelInvoice, getInvoiceDetail, sendInvoiceEmail, type InvoiceDetail } from '@/shared/invoice/invoices'
-import { notifyOrderDataChanged, useOrderDataAge } from '@/shared/order/orderData'
+import { cancelInvoice, getInvoiceDetail, sendInvoiceEmail } from '@/shared/invoice/invoices'
+import { notifyOrderDataChanged, useOrderAnswer } from '@/shared/order/orderData'
 import { parseInvoiceFiles } from './invoiceFiles'
 
 const CANCEL_REASONS = ['信息填写有误', '暂时不需要开票', '其他原因']
@@ -26,9 +25,20 @@ export function useInvoiceDetail() {
   const showLoading = usePageLoading()
   const subOrderId = ref('')
   let applicationId = ''
-  const detail = shallowRef<InvoiceDetail>()
-  const loading = ref(false)
-  const loadFailure = shallowRef<unknown>()
+  const {
+    value: detail,
+    loading,
+    failure: loadFailure,
+    isOutdated,
+    isStuck,
+    reload,
+  } = useOrderAnswer(() => getInvoiceDetail(subOrderId.value, applicationId), {
+    logText: '[InvoiceDetail] 获取发票详情失败:',
+    tell: (failure) => showFailure(failure, errorMessageOf(failure, '获取发票详情失败')),
+  })
+  async function fetchDetail(): Promise<void> {
+    if (subOrderId.value) await reload()
+  }
 
   const application = computed(() => detail.value?.application ?? undefined)
   const order = computed(() => detail.value?.order ?? undefined)
@@ -37,32 +47,6 @@ export function useInvoiceDetail() {
   const isIssued = computed(() => status.value === 3)
   const isClosed = computed(() => status.value === 4)
   const invoiceFiles = computed(() => parseInvoiceFiles(application.value?.invoiceFile))
-
-  // --- what the server says
-
-  const { isOutdated, isStuck, startLoading } = useOrderDataAge(loading, loadFailure)
-  const loads = newestWins()
-  async function fetchDetail(): Promise<void> {
-    if (!subOrderId.value) return
-    const isNewest = loads.start()
-    const setAge = startLoading()
-    loading.value = true
-    try {
-      const answer = await getInvoiceDetail(subOrderId.value, applicationId)
-      if (!isNewest()) return
-      detail.value = answer
-      loadFailure.value = undefined
-      setAge()
-    } catch (failure) {
-      log('error', '[InvoiceDetail] 获取发票详情失败:', failure)
-      if (!isNewest()) return
-      loadFailure.value = failure
-      const isTold = !detail.value || isOutdated.value // by the page itself
-      if (!isTold) showFailure(failure, errorMessageOf(failure, '获取发票详情失败'))
-    } finally {
-      if (isNewest()) loading.value = false
-    }
-  }
 
   onPageLoad((query) => {
     subOrderId.value = query.subOrderId ?? ''

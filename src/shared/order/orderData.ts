@@ -1,5 +1,6 @@
 import { computed, ref, type Ref } from 'vue'
 import { everyPageChanges, invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { useAnswer, type AnswerOptions } from '@/base/useAnswer'
 
 const changes = ref(0)
 const generation = computed(() => changes.value + everyPageChanges.value)
@@ -42,4 +43,41 @@ export function useOrderDataAge(loading: Ref<boolean>, failure: Ref<unknown>) {
       }
     },
   }
+}
+
+/** `useAnswer` for what holds an order or a part of it, with the age of what shows. */
+export function useOrderAnswer<T, A extends unknown[] = []>(
+  load: (...args: A) => Promise<T>,
+  {
+    statusShown = () => '',
+    taken,
+    tell,
+    ...o
+  }: AnswerOptions<T> & {
+    /** Lists are told when an answer changes it: others did that, and the lists show the order as it was. */
+    statusShown?: () => string
+  } = {},
+) {
+  let setAge: ReturnType<typeof startLoading> = () => {}
+  let before = ''
+  const answer = useAnswer<T, A>(
+    async (...args) => {
+      setAge = startLoading()
+      const loaded = await load(...args)
+      before = statusShown()
+      return loaded
+    },
+    {
+      ...o,
+      taken(loaded) {
+        setAge(before !== '' && before !== statusShown())
+        taken?.(loaded)
+      },
+      tell(failure) {
+        if (!isOutdated.value) tell?.(failure) // else the page itself offers nothing but another try
+      },
+    },
+  )
+  const { isOutdated, isStuck, startLoading } = useOrderDataAge(answer.loading, answer.failure)
+  return { ...answer, isOutdated, isStuck }
 }

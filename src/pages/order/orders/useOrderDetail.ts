@@ -1,16 +1,14 @@
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { copyText } from '@/base/copyText'
-import { newestWins } from '@/base/lateAnswers'
 import { ensureCdnDomains } from '@/base/media/qiniuDomains'
 import { openPage } from '@/base/navigation/router'
 import { quiet } from '@/base/request/request'
 import { now } from '@/host/clock'
-import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { openCustomerService } from '@/shared/chat/customerService'
 import type { AftersaleType } from '@/shared/aftersale/aftersales'
-import { useOrderDataAge } from '@/shared/order/orderData'
+import { useOrderAnswer } from '@/shared/order/orderData'
 import { orderApi, type BuyerOrder, type OrderItem } from '@/shared/order/orders'
 import { getOrderActionGroup, getOrderStatusText, normalizeOrderStatus } from '@/shared/order/orderStatus'
 import { buildOrderActions, isShippedOrder, type OrderAction } from '../actions/orderActions'
@@ -22,13 +20,34 @@ import { formatPayCountdown, payDeadlineOf, secondsUntil, useSeconds } from './p
 /** One shop's part of an order, loaded anew on every show. */
 export function useOrderDetail() {
   const query = ref({ orderId: '', subOrderId: '', orderStatus: '' })
-  const loaded = shallowRef<BuyerOrder>()
   const time = useSeconds()
   const payUntil = ref<number>()
-  const loading = ref(false)
-  const loadFailure = shallowRef<unknown>()
   /** The server may go on calling an order shipped for a while after the buyer has received it. */
   const isConfirmed = ref(false)
+
+  const {
+    value: loaded,
+    loading,
+    failure: loadFailure,
+    isOutdated,
+    isStuck,
+    reload,
+  } = useOrderAnswer(
+    async (): Promise<BuyerOrder> => {
+      await ensureCdnDomains()
+      const { orderId, subOrderId } = query.value
+      return orderApi.getBuyerOrderDetail({ orderId, subOrderId }, loaded.value ? {} : quiet)
+    },
+    {
+      logText: '[OrderDetail] 获取订单详情失败:',
+      statusShown: () => normalizeOrderStatus(order.value?.orderStatus ?? query.value.orderStatus),
+      taken(answer) {
+        time.value = now()
+        payUntil.value = payDeadlineOf(answer, time.value)
+        openWantedSheet()
+      },
+    },
+  )
 
   /** What the server left out, the page was opened with. */
   const order = computed((): BuyerOrder | undefined => {
@@ -45,38 +64,14 @@ export function useOrderDetail() {
     }
   })
 
-  const { isOutdated, isStuck, startLoading } = useOrderDataAge(loading, loadFailure)
-  const loads = newestWins()
-  async function fetchOrderDetail({ resetCurrent = false } = {}): Promise<BuyerOrder | undefined> {
-    // only the part that was cancelled: the main order goes on with the other shops' parts
-    if (resetCurrent && order.value)
-      query.value = { ...query.value, subOrderId: order.value.subOrderId, orderStatus: '' }
-    const { orderId, subOrderId } = query.value
-    if (!orderId) return undefined
-    const isNewest = loads.start()
-    const setAge = startLoading()
-    loading.value = true
-    if (resetCurrent) loaded.value = undefined
-    try {
-      await ensureCdnDomains()
-      const answer = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, loaded.value ? {} : quiet)
-      if (!isNewest()) return undefined
-      const known = normalizeOrderStatus(order.value?.orderStatus ?? query.value.orderStatus)
-      loaded.value = answer
-      setAge(known !== '' && known !== normalizeOrderStatus(order.value?.orderStatus))
-      time.value = now()
-      payUntil.value = payDeadlineOf(answer, time.value)
-      loadFailure.value = undefined
-      openWantedSheet()
-      return order.value
-    } catch (failure) {
-      log('error', '[OrderDetail] 获取订单详情失败:', failure)
-      if (!isNewest()) return undefined
-      loadFailure.value = failure
-      return undefined
-    } finally {
-      if (isNewest()) loading.value = false
-    }
+  async function fetchOrderDetail(): Promise<void> {
+    if (query.value.orderId) await reload()
+  }
+  /** Only the part that was cancelled: the main order goes on with the other shops' parts. */
+  async function fetchCancelledPart(): Promise<void> {
+    if (order.value) query.value = { ...query.value, subOrderId: order.value.subOrderId, orderStatus: '' }
+    loaded.value = undefined
+    await fetchOrderDetail()
   }
 
   /** What the page was opened to ask for, until the order is there. */
@@ -107,7 +102,7 @@ export function useOrderDetail() {
 
   const { repurchasedId, handleOrderAction, applyForAftersale, ...afterSales } = useOrderActions({
     logTag: 'OrderDetail',
-    reload: (_, after) => fetchOrderDetail({ resetCurrent: after === 'cancel' }),
+    reload: (_, after) => (after === 'cancel' ? fetchCancelledPart() : fetchOrderDetail()),
     onConfirmed: () => (isConfirmed.value = true),
   })
 
@@ -124,7 +119,7 @@ export function useOrderDetail() {
     loading,
     loadFailure,
     isStuck,
-    handleRetry: () => fetchOrderDetail(),
+    handleRetry: fetchOrderDetail,
     orderStatusTitle: computed(
       () =>
         order.value?.orderStatusText ||
