@@ -24,7 +24,7 @@ test.each([
 ])('a picture that does not load shows $name', async ({ instead, shown }) => {
   const { frame, remove } = drawn(() => h('img', { src: missing, 'data-instead': instead }))
   await new Promise((resolve) => setTimeout(resolve, 100))
-  expect(frame.querySelector('img')?.src).toEqual(shown)
+  await expect.poll(() => frame.querySelector('img')?.src).toEqual(shown)
   remove()
 })
 
