@@ -71,3 +71,26 @@ test.each([
   logIn('7')
   expect(open().form.value.text).toBe(left)
 })
+
+test('what was sent without an answer is no change of another phone, and a pair stays as one phone has left it', () => {
+  logIn('7')
+  const open = () => {
+    const { result, close } = inPage(() => useDraft({ name: '', number: '', note: '' }))
+    result.takeRecord({ name: 'A', number: '1', note: '' })
+    result.resumeDraft('form')
+    return { ...result, close }
+  }
+  const pair = ['name', 'number'] as const
+  const first = open()
+  Object.assign(first.form.value, { name: 'B', number: '2' })
+  first.putUpon({ name: 'A', number: '1', note: '' }, pair)
+  clearSession('server-expired')
+  first.close()
+  logIn('7')
+
+  const { form, putUpon } = open()
+  Object.assign(form.value, { name: 'A', number: '1', note: 'mine' })
+  const wanted = putUpon({ name: 'B', number: '2', note: '' }, pair)
+  expect(wanted).toEqual({ name: 'A', number: '1', note: 'mine' })
+  expect(putUpon({ name: 'C', number: '2', note: 'theirs' }, pair)).toEqual({ name: 'C', number: '2', note: 'mine' })
+})

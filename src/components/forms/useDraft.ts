@@ -3,7 +3,8 @@ import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { buyerOfPages, isBuyerAwaited, isSessionValid } from '@/base/login/session'
 import type { WishState } from '@/base/request/wish'
 import { onPageUnload } from '@/host/pages'
-import { findKeptForm, keepForm } from './keptForms'
+import { changedElsewhere } from './changedElsewhere'
+import { findKeptForm, keepForm, type KeptForm } from './keptForms'
 
 /** A list of `useImageUploader` or `usePrivateImageUploads`. */
 interface DraftPictures<T> {
@@ -17,30 +18,28 @@ interface DraftWish {
   held: () => WishState | undefined
   resume: (held: WishState) => void
 }
-interface Draft {
-  typed: object
-  pictures: (unknown[] | undefined)[]
-  wish?: WishState
-}
 
 /**
  * What was typed when the login ended, by buyer and record: forms may lie over each other. After the login the pages
  * open anew, and the same buyer goes on.
  */
-const interrupted = new Map<string, Draft>()
+const interrupted = new Map<string, KeptForm>()
 forgetForNextBuyer(() => interrupted.clear())
 
 /**
- * A form over a record of the server. What the buyer has changed stays when an answer comes later, and when an ended
- * login takes the page away; pictures that he has uploaded stay with it.
+ * A form over a record of the server. What the buyer has changed stays when an answer comes later, when another phone
+ * changes the record, and when an ended login takes the page away; pictures that he has uploaded stay with it.
  */
 export function useDraft<T extends object, P = never>(
   initial: Readonly<T>,
   {
+    asKept = (form) => form,
     pictures = [],
     wish,
     outlivesReload = false,
   }: {
+    /** What the server makes of a form: the fields as they come back from it. */
+    asKept?: (form: T) => T
     pictures?: DraftPictures<P>[]
     wish?: DraftWish
     /** for texts and choices alone */
@@ -50,6 +49,10 @@ export function useDraft<T extends object, P = never>(
   const form = ref({ ...initial }) as Ref<T>
   /** What the form would show if the buyer had changed nothing. */
   let original: T = { ...initial }
+  /** as the form was filled with it */
+  let record: T | undefined
+  /** for the record, as the server keeps it: it may have arrived without an answer */
+  let sent: T[] = []
 
   function typed(): Partial<T> {
     const fields = Object.keys(original) as (keyof T)[]
@@ -59,35 +62,65 @@ export function useDraft<T extends object, P = never>(
   }
   const isChanged = () => Object.keys(typed()).length > 0
 
-  /** `unit` names fields that are right only together: who has changed one of them keeps them all. */
-  function takeAnswer(answer: Partial<T>, unit: readonly (keyof T)[] = []): void {
-    const kept = typed()
-    if (unit.some((field) => field in kept)) for (const field of unit) kept[field] = form.value[field]
+  function fill(answer: Partial<T>, kept: Partial<T>): void {
     original = { ...original, ...answer }
     form.value = { ...original, ...kept }
+  }
+  /** What the form can know before its record, or besides it: what the buyer has changed stays. */
+  const takeAnswer = (answer: Partial<T>): void => fill(answer, typed())
+
+  /** The record that the form changes. */
+  function takeRecord(answer: T): void {
+    record = answer
+    takeAnswer(answer)
+  }
+
+  /**
+   * Right before a save: `present` is the record as it is now. Another phone may have changed it since, and only what was
+   * changed here takes the place of that. `unit` names fields that are right only together: they stay as one of the two
+   * has left them. Answers what is to be sent.
+   */
+  function putUpon(present: T, unit: readonly (keyof T)[] = []): T {
+    const whole = (part: Partial<T>, from: T): Partial<T> =>
+      unit.some((field) => field in part)
+        ? { ...part, ...Object.fromEntries(unit.map((field) => [field, from[field]])) }
+        : part
+    const known = record ? [record, ...sent] : sent
+    fill(whole(changedElsewhere(present, known), present), whole(typed(), toRaw(form.value)))
+    const wanted = { ...toRaw(form.value) }
+    sent = [...sent, asKept(wanted)]
+    return wanted
+  }
+
+  /** Undefined when nothing would be lost. */
+  function content(): KeptForm | undefined {
+    const held = pictures.map(({ imageItems, areChanged }) => (areChanged?.() === false ? undefined : imageItems.value))
+    const open = wish?.held()
+    if (!open && !isChanged() && !held.some((items) => items?.length)) return undefined
+    return { typed: typed(), sent, pictures: held, wish: open }
+  }
+  function restore({ typed, sent: before = [], pictures: held = [], wish: open }: KeptForm): void {
+    Object.assign(form.value, typed)
+    sent = before as T[]
+    held.forEach((items, i) => items && pictures[i]?.restoreImages(items as P[]))
+    if (open) wish?.resume(open)
   }
 
   const userId = buyerOfPages() // the login may have ended while the page opened
   let key = ''
-  const keep = (changed?: object) => void (outlivesReload && key && keepForm(key, changed))
-  if (outlivesReload) watch(form, () => keep(isChanged() ? typed() : undefined), { deep: true })
+  const keep = (kept?: KeptForm) => void (outlivesReload && key && keepForm(key, kept))
+  if (outlivesReload) watch(form, () => keep(content()), { deep: true })
   onPageUnload(() => {
     keep()
-    const held = pictures.map(({ imageItems, areChanged }) => (areChanged?.() === false ? undefined : imageItems.value))
-    const sent = wish?.held()
-    if (!key || isSessionValid() || !isBuyerAwaited() || !(sent || isChanged() || held.some((items) => items?.length)))
-      return
-    interrupted.set(key, { typed: typed(), pictures: held, wish: sent })
+    const left = content()
+    if (key && left && !isSessionValid() && isBuyerAwaited()) interrupted.set(key, left)
   })
 
-  /** On load of the page, or once its record has come: `record` tells this form from others. */
-  function resumeDraft(record: string): void {
-    const buyer = `${userId} `
-    key = buyer + record
-    const draft = interrupted.get(key)
-    Object.assign(form.value, draft?.typed ?? (outlivesReload && findKeptForm(key)))
-    draft?.pictures.forEach((items, i) => items && pictures[i]?.restoreImages(items as P[]))
-    if (draft?.wish) wish?.resume(draft.wish)
+  /** On load of the page, or once its record has come: `name` tells this form from others. */
+  function resumeDraft(name: string): void {
+    key = `${userId} ${name}`
+    const left = interrupted.get(key) ?? (outlivesReload ? findKeptForm(key) : undefined)
+    if (left) restore(left)
     interrupted.delete(key)
   }
 
@@ -97,5 +130,5 @@ export function useDraft<T extends object, P = never>(
     key = ''
   }
 
-  return { form, isChanged, takeAnswer, resumeDraft, endDraft }
+  return { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft }
 }

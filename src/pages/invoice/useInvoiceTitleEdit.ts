@@ -4,7 +4,6 @@ import { awaited } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
-import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
@@ -28,7 +27,6 @@ import {
   PERSON,
   titleProblem,
   toTitleBody,
-  type InvoiceTitleForm,
 } from './invoiceForm'
 
 const LEAVE_AFTER = 400
@@ -47,22 +45,21 @@ export function useInvoiceTitleEdit() {
     correct: ({ invoiceId }, body) => update(invoiceId, body),
     page,
   })
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyTitleForm, { wish: newTitle })
+  const { form, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyTitleForm, {
+    asKept: formAsSaved,
+    wish: newTitle,
+  })
 
   /** of the title to change; "" for a new one */
   const id = ref('')
   const loading = ref(false)
   const loadFailure = shallowRef<unknown>()
-  /** The title as the form was filled with it, and all that was sent for it since. */
-  let known: InvoiceTitleForm[] = []
 
   async function load(): Promise<void> {
     loading.value = true
     loadFailure.value = undefined
     try {
-      const title = formOfTitle(await getInvoiceTitle(id.value))
-      known = [title]
-      takeAnswer(title)
+      takeRecord(formOfTitle(await getInvoiceTitle(id.value)))
       resumeDraft(`invoice title ${id.value}`)
     } catch (failure) {
       log('error', '[InvoiceTitleEdit] 获取发票抬头失败:', failure)
@@ -99,13 +96,11 @@ export function useInvoiceTitleEdit() {
       },
     })
 
-  /** Another phone may have changed the title since: only what was changed here takes the place of that. */
   async function putUponPresent(): Promise<InvoiceTitleRequest> {
-    takeAnswer(changedElsewhere(formOfTitle(await getInvoiceTitle(id.value, awaited)), known), PAYER)
-    const problem = titleProblem(form.value)
+    const title = putUpon(formOfTitle(await getInvoiceTitle(id.value, awaited)), PAYER)
+    const problem = titleProblem(title)
     if (problem) throw new Error(problem)
-    known.push(formAsSaved(form.value))
-    return toTitleBody(form.value)
+    return toTitleBody(title)
   }
 
   const submitting = ref(false)

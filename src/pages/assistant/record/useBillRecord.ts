@@ -7,7 +7,6 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { saysNotThere } from '@/base/request/notThere'
 import { RefusedError, UnansweredError, UnknownEndError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
-import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import { after, now } from '@/host/clock'
 import { onKeyboardHeight } from '@/host/device'
@@ -34,14 +33,13 @@ const SIDES = {
 /** Right only together: an income's category takes no expense. */
 const KIND = ['billType', 'categoryId'] as const
 
-const formOf = ({ type = 2, amount, categoryId, remark = '', billDate }: LedgerBill | LedgerBillSaveRequest) => ({
+const formOf = ({ type = 2, amount, categoryId, remark, billDate }: LedgerBill) => ({
   billType: type,
   categoryId,
   amountText: `${amount}`,
   remark,
   billDate,
 })
-const withBook = (bill: LedgerBill | LedgerBillSaveRequest) => ({ ...formOf(bill), bookId: bill.bookId })
 
 const OTHER_BOOK = '账单不属于当前账本'
 class UneditableError extends Error {}
@@ -58,7 +56,10 @@ export function useBillRecord() {
     isShared: (id) => isTeamBook(ledger.books.value.find((book) => book.id === id)),
   })
   const empty = { billType: 2 as LedgerBillType, categoryId: '', amountText: '', remark: '', billDate: today() }
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(empty, { wish: newBill })
+  const { form, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(empty, {
+    asKept: (bill) => ({ ...bill, amountText: `${readAmount(bill.amountText)}`, remark: bill.remark.trim() }),
+    wish: newBill,
+  })
   const side = computed(() => SIDES[form.value.billType])
   const editingBillId = ref('')
 
@@ -135,18 +136,16 @@ export function useBillRecord() {
     return bill
   }
 
-  /** The bill as the form was filled with it, and all that was sent for it since. */
-  let known: ReturnType<typeof withBook>[] = []
+  /** The bill's book as it was opened, and all that it was sent to since: he may go on in another one. */
+  let books: string[] = []
 
-  /** Another phone may have corrected it: only what he has changed here takes the place of that. */
   async function putUponPresent(id: string): Promise<void> {
     const present = await fetchBill(id).catch((problem: unknown) => {
-      const mayHaveArrived = known.length > 1 && problem instanceof UnansweredError
+      const mayHaveArrived = books.length > 1 && problem instanceof UnansweredError
       throw mayHaveArrived ? new UnknownEndError() : problem
     })
-    const isMoved = known.every(({ bookId }) => bookId !== present.bookId) // by another phone
-    if (isMoved) throw new UneditableError(OTHER_BOOK)
-    takeAnswer(changedElsewhere(formOf(present), known), KIND)
+    if (!books.includes(present.bookId)) throw new UneditableError(OTHER_BOOK) // moved by another phone
+    putUpon(formOf(present), KIND)
     if (!selectedCategory.value) await loadCategories()
   }
 
@@ -161,8 +160,8 @@ export function useBillRecord() {
       const bill = isBillId(id) ? await loadBill(id) : undefined
       if (bill) {
         editingBillId.value = bill.id
-        known = [withBook(bill)]
-        takeAnswer(formOf(bill))
+        books = [bill.bookId]
+        takeRecord(formOf(bill))
       }
       resumeDraft(`bill ${editingBillId.value}`)
       const loading = loadCategories()
@@ -290,7 +289,7 @@ export function useBillRecord() {
       if (id) await putUponPresent(id)
       const bill = readBill()
       if (typeof bill === 'string') throw new Error(bill)
-      known.push(withBook(bill))
+      books.push(bill.bookId)
       if (!(await ledger.saveBill({ ...bill, id }, newBill.make))) {
         submitting.value = false
         return

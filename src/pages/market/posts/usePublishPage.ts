@@ -13,7 +13,6 @@ import { awaited, UnknownEndError } from '@/base/request/request'
 import { showError, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { toNumberOrNull } from '@/base/values'
-import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import { useLeaveQuestion } from '@/components/forms/useLeaveQuestion'
 import type { Position } from '@/host/location'
@@ -54,9 +53,7 @@ const toForm = (post: MarketPost): Form => ({
   detailAddress: post.detailAddress || post.location,
 })
 
-const picturesOf = ({ images }: MarketPost) => images.map(resolveContentMediaUrl)
-/** For comparisons: all that the page can change. */
-const contentOf = (post: MarketPost) => ({ ...toForm(post), images: picturesOf(post).join() })
+const picturesOf = ({ images }: Pick<MarketPost, 'images'>) => images.map(resolveContentMediaUrl)
 
 /** In yuan, as it is sent; 0 for anything that is no price. */
 const priceOf = (text: string): number => Math.max(0, Math.round((toNumberOrNull(text.trim()) ?? 0) * 100) / 100)
@@ -80,6 +77,8 @@ export function usePublishPage() {
 
   const shownPictures = () => pictures.imageItems.value.map((one) => resolveContentMediaUrl(one.resourceUrl))
   let firstPictures: string[] = []
+  /** The post's pictures as the form was filled with them, and all that were sent since. */
+  let knownPictures: string[] = []
   const areChanged = () => shownPictures().join() !== firstPictures.join()
   /** What was added and deleted here stays so, and what another phone has added and deleted too. */
   function showPicturesOf(post: MarketPost): void {
@@ -102,7 +101,11 @@ export function usePublishPage() {
     },
   }
 
-  const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: [keptPictures], wish })
+  const { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyForm, {
+    asKept: () => toForm(normalizeMarketPost(body())),
+    pictures: [keptPictures],
+    wish,
+  })
   let isSaved = false
   const askToLeave = useLeaveQuestion({
     page,
@@ -112,8 +115,6 @@ export function usePublishPage() {
 
   /** the post that is edited, once it has loaded */
   const edited = ref<MarketPost>()
-  /** The post as the form was filled with it, and all that was sent for it since. */
-  let known: ReturnType<typeof contentOf>[] = []
   const isEditing = ref(false)
   const isLoading = ref(false)
   const isLocating = ref(false)
@@ -127,8 +128,8 @@ export function usePublishPage() {
     try {
       const post = myMarketPostCache.get(id) ?? (await findOwnPost(id))
       if (!post) throw new Error('发布记录不存在')
-      known = [contentOf(post)]
-      takeAnswer(toForm(post))
+      knownPictures = [picturesOf(post).join()]
+      takeRecord(toForm(post))
       resumeDraft(`market post ${id}`)
       showPicturesOf(post)
       edited.value = post
@@ -267,17 +268,15 @@ export function usePublishPage() {
     }
   }
 
-  /** Another phone may have changed the post since: only what was changed here takes the place of that. */
   async function putUponPresent(id: string): Promise<MarketPostForm> {
     const present = await findOwnPost(id, awaited)
     if (present) {
-      const { images, ...changed } = changedElsewhere(contentOf(present), known)
-      takeAnswer(changed)
-      if (images !== undefined) showPicturesOf(present)
+      putUpon(toForm(present))
+      if (!knownPictures.includes(picturesOf(present).join())) showPicturesOf(present)
       edited.value = present
     }
     const sent = body()
-    known.push(contentOf(normalizeMarketPost(sent)))
+    knownPictures.push(picturesOf(sent).join())
     return sent
   }
 

@@ -8,7 +8,6 @@ import { errorMessageOf, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { writeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
-import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import { useLeaveQuestion } from '@/components/forms/useLeaveQuestion'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -25,7 +24,7 @@ import {
 } from '../jobs'
 import { backToMyJobs, MY_JOBS } from '../jobActions'
 import { changedLate, changeOwnJob, deleteOwnJob, findOwnJob, listOwnJobs } from '../ownJobs'
-import { emptyJob, findProblem, holdsJob, toJobForm, toJobInput, type JobInput } from './jobRules'
+import { emptyJob, findProblem, holdsJob, toJobForm, toJobInput } from './jobRules'
 
 const uneditable: Partial<Record<RecruitmentJob['displayStatus'], string>> = {
   pending: '待审核职位不可编辑',
@@ -52,12 +51,13 @@ export function useRecruitmentForm() {
     },
     page,
   })
-  const { form, isChanged, takeAnswer, resumeDraft, endDraft } = useDraft(emptyJob, { wish })
+  const { form, isChanged, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyJob, {
+    asKept: (job) => toJobInput(normalizeRecruitmentJob(toJobForm(job))),
+    wish,
+  })
   const jobId = ref('')
   const loading = ref(false)
   const loadError = ref<unknown>()
-  /** The job as the form was filled with it, and all that was sent for it since. */
-  let known: JobInput[] = []
   /** another try won't help */
   const isUneditable = computed(() => loadError.value instanceof UneditableError || saysNotThere(loadError.value))
   /** stays on after a success: nothing more is sent until the page has left */
@@ -83,9 +83,7 @@ export function useRecruitmentForm() {
       loading.value = true
       loadError.value = undefined
       try {
-        const job = toJobInput(await loadJob())
-        known = [job]
-        takeAnswer(job)
+        takeRecord(toJobInput(await loadJob()))
       } catch (failure) {
         loadError.value = failure
         if (!isUneditable.value) return
@@ -103,13 +101,8 @@ export function useRecruitmentForm() {
     if (!jobId.value) wish.prepare(toJobForm(form.value))
   })
 
-  /** Another phone may have changed the job since: only what was changed here takes the place of that. */
-  async function putUponPresent(id: string): Promise<RecruitmentJobForm> {
-    takeAnswer(changedElsewhere(toJobInput(await fetchJobDetail(id, awaited)), known), SALARY)
-    const body = toJobForm(form.value)
-    known.push(toJobInput(normalizeRecruitmentJob(body)))
-    return body
-  }
+  const putUponPresent = async (id: string): Promise<RecruitmentJobForm> =>
+    toJobForm(putUpon(toJobInput(await fetchJobDetail(id, awaited)), SALARY))
 
   /** changes without an answer */
   const unanswered: RecruitmentJobForm[] = []

@@ -49,9 +49,6 @@ export const addressTexts = (address: Address) => ({
 /** A house number of one street is wrong in another, so these go together. */
 export const PLACE_FIELDS = ['province', 'city', 'district', 'detailAddress', 'houseNumber', 'lng', 'lat'] as const
 
-export const placeOf = (address: Address): Partial<Address> =>
-  Object.fromEntries(PLACE_FIELDS.map((field) => [field, address[field]]))
-
 const receiverFields = ['receiverName', 'receiverPhone', 'province', 'city', 'district', 'detailAddress'] as const
 type Receiver = Pick<AddressSaveRequest, (typeof receiverFields)[number]>
 

@@ -14,7 +14,6 @@ import { awaited, quiet, UnknownEndError } from '@/base/request/request'
 import { errorMessageOf, showError, showNotice } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { sleep } from '@/base/values'
-import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import type { Position } from '@/host/location'
 import { log } from '@/host/log'
@@ -37,7 +36,6 @@ import {
   emptyAddress,
   isSameAddress,
   PLACE_FIELDS,
-  placeOf,
 } from './addressForm'
 import { changeAddress, makeDefault } from './addressWrites'
 import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
@@ -67,7 +65,7 @@ export function useAddressEdit() {
     correct: ({ addressId }, wanted) => changeAddress(addressId, wanted),
     page,
   })
-  const { form, isChanged, takeAnswer, resumeDraft } = useDraft(emptyAddress, { wish })
+  const { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft } = useDraft(emptyAddress, { wish })
   const saving = ref(false)
   const regionText = computed(() => formatRegion(form.value))
 
@@ -76,7 +74,6 @@ export function useAddressEdit() {
   /** of the address to change; "" for a new one */
   let id = ''
   let isKnown = false
-  let known: Address[] = []
   let cancelLeaving = () => {}
 
   function leaveSoon(title: string) {
@@ -94,8 +91,7 @@ export function useAddressEdit() {
       const address = await getShippingAddress(id)
       if (!address) return leaveSoon('未找到地址信息')
       isKnown = true
-      known = [address]
-      takeAnswer(address)
+      takeRecord(address)
       const position = positionOf(form.value)
       if (!position) return
       const place = await reverseGeocode(position.longitude, position.latitude, { timeout: HELP_PATIENCE })
@@ -167,13 +163,7 @@ export function useAddressEdit() {
 
   async function putUponPresent(): Promise<AddressSaveRequest> {
     const present = await getShippingAddress(id, awaited)
-    if (present) {
-      const changed = changedElsewhere(present, known)
-      const isMoved = PLACE_FIELDS.some((field) => field in changed)
-      takeAnswer(isMoved ? { ...changed, ...placeOf(present) } : changed, PLACE_FIELDS)
-    }
-    known.push({ ...form.value })
-    return buildAddressSaveRequest(form.value)
+    return buildAddressSaveRequest(present ? putUpon(present, PLACE_FIELDS) : form.value)
   }
 
   async function send(): Promise<Address> {

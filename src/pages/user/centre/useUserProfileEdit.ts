@@ -14,7 +14,6 @@ import { isCancelledOrGuarded } from '@/base/permission'
 import { awaited, quiet, UnansweredError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showError, showFailure, showReason } from '@/base/request/showError'
-import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { useDraft } from '@/components/forms/useDraft'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
@@ -70,19 +69,17 @@ export function useUserProfileEdit() {
   const { user, refreshBuyerContext } = useAuth()
   const { showSaved } = useUserCenter()
   const { later } = useOwnPage()
-  const { form, takeAnswer, isChanged, resumeDraft } = useDraft(editable(user.value ?? {}))
+  const { form, isChanged, takeRecord, putUpon, resumeDraft } = useDraft(editable(user.value ?? {}))
   const phone = ref(user.value?.phone)
   const avatarLoadFailed = ref(false)
 
   /** false: nobody has said yet what the buyer has left out */
   const isKnown = ref(false)
-  let known: ProfileUpdateRequest[] = []
   const fetchProfileContext = oneAtATime(async () => {
     try {
       const context = await getBuyerProfileContext(quiet)
       isKnown.value = true
-      known = [editable(context)]
-      takeAnswer(editable(context))
+      takeRecord(editable(context))
       phone.value = context.phone
       avatarLoadFailed.value = false
     } catch (failure) {
@@ -155,12 +152,7 @@ export function useUserProfileEdit() {
     }
     saving.value = true
     const isSameBuyer = sameBuyer()
-    const saved = await changeProfile(editable(form.value), (present) => {
-      takeAnswer(changedElsewhere(present, known))
-      const wanted = editable(form.value)
-      known.push(wanted)
-      return wanted
-    })
+    const saved = await changeProfile(editable(form.value), (present) => putUpon(present))
     if (isSameBuyer()) showSaved({ nickname: saved.nickname, avatar: saved.avatar })
     invalidatePageRefresh(USER_PAGE)
     await helpful(refreshBuyerContext(quiet)).catch((failure: unknown) =>
