@@ -1,24 +1,19 @@
 import { storeToRefs } from 'pinia'
 import { computed } from 'vue'
 import { sameBuyer } from '@/base/lateAnswers'
-import { isHandledAuthError } from '@/base/login/authError'
 import { sleep } from '@/base/values'
 import { showFailure } from '@/base/request/showError'
-import { log } from '@/host/log'
 import { DANGER, modal, toast } from '@/host/ui'
 import { deleteCartItems, type CartItem } from '@/shared/cart/cart'
 import { cartItemsOf, isCartItemSelected } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { useCartChanges } from './cartChanges'
+import { sendCartChange } from './sendCartChange'
 
 /** How long a line takes to leave the screen, in ms; its animation takes as long. */
 const EXIT = 180
 
-export function useCartDeletion(o: {
-  lookAfter: (failure: unknown) => Promise<unknown>
-  onStart: () => void
-  onEmpty: () => void
-}) {
+export function useCartDeletion(o: { onStart: () => void; onEmpty: () => void }) {
   const cart = useCartStore()
   const changes = useCartChanges()
   const { deletingItemIds } = storeToRefs(changes)
@@ -39,23 +34,14 @@ export function useCartDeletion(o: {
 
   async function send(ids: string[], successText: string, failureText: string): Promise<boolean> {
     const request = cart.removeCartItems(ids)
-    try {
+    const { isDone, failure } = await sendCartChange(request, failureText, async () => {
       cart.setCartOperationResult(await deleteCartItems(ids), request)
-    } catch (failure) {
-      log('error', `[Cart] ${failureText}:`, failure)
-      const isLoginGone = isHandledAuthError(failure)
-      const told = isLoginGone ? failure : await o.lookAfter(failure)
-      cart.undoChange(request)
-      if (isLoginGone || !request.isSameBuyer()) return false
-      const isKept = cartItemsOf(cart.cartGroups).some(({ id }) => ids.includes(id))
-      if (isKept) {
-        showFailure(told, '删除失败，已恢复')
-        return false
-      }
-    }
-    toast({ title: successText })
-    if (!cart.cartGroups.length) o.onEmpty()
-    return true
+    })
+    if (isDone) {
+      toast({ title: successText })
+      if (!cart.cartGroups.length) o.onEmpty()
+    } else showFailure(failure, '删除失败，已恢复')
+    return isDone
   }
 
   function removeCartItem(item: CartItem, successText: string): void {

@@ -12,7 +12,6 @@ import { useKeptPlace } from '@/base/navigation/useKeptPlace'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, toPagePath } from '@/base/pagePath'
-import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { showFailure } from '@/base/request/showError'
 import { useOpenRow } from '@/components/rows/useOpenRow'
 import { hasFirstPicture } from '@/host/firstPicture'
@@ -115,31 +114,13 @@ export function useCartPage() {
     else if (!user.areAddressesKnown) loadAddresses()
   })
 
-  /**
-   * After a failed change: its answer may have been lost, and only the server knows what it made of it. Answers what to
-   * tell the buyer; where the server can't be asked either, that is no failure.
-   */
-  async function lookAfter(failure?: unknown): Promise<unknown> {
-    try {
-      await loadCart()
-      return failure
-    } catch {
-      invalidatePageRefresh(CART_PAGE)
-      return failure instanceof UnansweredError ? new UnknownEndError() : failure
-    }
-  }
-  const reload = async () => void (await lookAfter())
-
   const changes = useCartChanges()
-  const selection = useCartSelection(lookAfter)
+  const selection = useCartSelection()
   const deletion = useCartDeletion({
-    lookAfter,
     onStart: closeRow,
     onEmpty: () => (isManageMode.value = false),
   })
   const quantities = useCartQuantities({
-    reload,
-    lookAfter,
     isDeleting: deletion.isDeleting,
     confirmRemove: deletion.confirmRemoveCartItem,
   })

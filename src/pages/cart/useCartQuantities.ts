@@ -1,12 +1,9 @@
 import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
-import { isHandledAuthError } from '@/base/login/authError'
 import { showError } from '@/base/request/showError'
 import type { TextFieldEvent } from '@/host/elements/TextField.vue'
-import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { updateCartQuantity, type CartItem } from '@/shared/cart/cart'
-import { cartItemsOf } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
 import {
   formatQuantityAdjustedMessage,
@@ -16,6 +13,7 @@ import {
 } from '@/shared/product/quantityRules'
 import { ruleOf, unitOf } from './cartAccessors'
 import { useCartChanges } from './cartChanges'
+import { lookAtCart, sendCartChange } from './sendCartChange'
 
 interface Line {
   id: string
@@ -24,12 +22,7 @@ interface Line {
 }
 
 /** Quantities, by steps or typed: on screen at once, then at the server, one change of a line at a time. */
-export function useCartQuantities(o: {
-  reload: () => Promise<void>
-  lookAfter: (failure: unknown) => Promise<unknown>
-  isDeleting: (id: string) => boolean
-  confirmRemove: (item: CartItem) => void
-}) {
+export function useCartQuantities(o: { isDeleting: (id: string) => boolean; confirmRemove: (item: CartItem) => void }) {
   const cart = useCartStore()
   const changes = useCartChanges()
   const { updatingItemIds } = storeToRefs(changes)
@@ -49,22 +42,13 @@ export function useCartQuantities(o: {
     const { id, quantity } = line
     updatingItemIds.value = [...updatingItemIds.value, id]
     const request = cart.updateItemQuantity(id, quantity)
-    try {
+    const { isDone, failure } = await sendCartChange(request, '更新数量失败', async () => {
       const showsAll = cart.setCartOperationResult(await updateCartQuantity(line), request)
-      if (!showsAll) void o.reload() // the same goods may have been added to the line meanwhile
-      return true
-    } catch (failure) {
-      log('error', '[Cart] 更新数量失败:', failure)
-      const told = isHandledAuthError(failure) ? failure : await o.lookAfter(failure)
-      cart.undoChange(request)
-      const held = cartItemsOf(cart.cartGroups).find((item) => item.id === id)
-      if (!held) return true // deleted meanwhile, or the cart of an earlier login
-      if (held.quantity === quantity) return true // only the answer was lost
-      showError(told, '数量更新失败')
-      return false
-    } finally {
-      updatingItemIds.value = updatingItemIds.value.filter((other) => other !== id)
-    }
+      if (!showsAll) void lookAtCart() // the same goods may have been added to the line meanwhile
+    })
+    if (!isDone) showError(failure, '数量更新失败')
+    updatingItemIds.value = updatingItemIds.value.filter((other) => other !== id)
+    return isDone
   }
 
   function handleQuantityChange(item: CartItem, delta: number): void {

@@ -1,4 +1,3 @@
-import { isHandledAuthError } from '@/base/login/authError'
 import { UnansweredError } from '@/base/request/request'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
@@ -7,12 +6,13 @@ import { cartItemsOf, isCartItemSelected } from '@/shared/cart/cartLines'
 import { useCartStore, type CartRequest } from '@/shared/cart/cartStore'
 import { cartAccessors } from './cartAccessors'
 import { useCartChanges } from './cartChanges'
+import { lookAtCart, sendCartChange } from './sendCartChange'
 
 const availableIds = (groups: readonly CartGroup[]) =>
   cartItemsOf(groups).flatMap(({ id, available }) => (id && available ? id : []))
 
 /** Ticks, of single lines, of a shop and of the whole cart. */
-export function useCartSelection(lookAfter: (failure: unknown) => Promise<unknown>) {
+export function useCartSelection() {
   const cart = useCartStore()
   const changes = useCartChanges()
 
@@ -20,30 +20,24 @@ export function useCartSelection(lookAfter: (failure: unknown) => Promise<unknow
     cart.cartGroups.some(({ couponTip, items }) => couponTip && items.some(({ id }) => ids.includes(id)))
 
   function enqueueSelectionRequest(ids: string[], checked: boolean, change: CartRequest, failureText: string): void {
+    const select = () => selectCartItems(ids, checked)
+
     changes.queueTick(async (isNewest) => {
       if (!change.isSameBuyer()) return
-      try {
-        await selectCartItems(ids, checked).catch((failure: unknown) => {
-          if (isNewest() || !change.isSameBuyer() || !(failure instanceof UnansweredError)) throw failure
-          return selectCartItems(ids, checked) // it stays on screen, so the server must know it
-        })
+      const { isDone, failure } = await sendCartChange(change, failureText, async () => {
+        try {
+          await select()
+        } catch (failure) {
+          if (isNewest() || !change.isSameBuyer()) throw failure
+          // what was tapped since tells what the buyer wants; the next load tells what the server made of it
+          log('error', `[Cart] ${failureText}:`, failure)
+          if (failure instanceof UnansweredError) await select().catch(() => {})
+        }
         cart.setCartOperationResult(undefined, change)
-        if (isNewest() && hasCouponTip(ids)) void lookAfter(undefined) // it was counted with the old ticks
-      } catch (failure) {
-        log('error', `[Cart] ${failureText}:`, failure)
-        if (isHandledAuthError(failure) || !change.isSameBuyer()) return
-        // what was tapped since tells what the buyer wants; the next load tells what the server made of it
-        if (!isNewest()) return void cart.setCartOperationResult(undefined, change)
-        const told = await lookAfter(failure)
-        const isShown = () =>
-          cartItemsOf(cart.cartGroups).every(
-            (one) => !one.available || !ids.includes(one.id) || one.checked === checked,
-          )
-        const isStillWanted = isShown() // he may have tapped there again
-        cart.undoChange(change)
-        if (!(told instanceof UnansweredError)) return void showFailure(told, errorMessageOf(told, failureText))
-        if (isStillWanted && !isShown()) showFailure(told, failureText) // else only the answer was lost
-      }
+        if (isNewest() && hasCouponTip(ids)) void lookAtCart() // it was counted with the old ticks
+      })
+      const isRefused = !!failure && !(failure instanceof UnansweredError)
+      if (isRefused || !isDone) showFailure(failure, isRefused ? errorMessageOf(failure, failureText) : failureText)
     })
   }
 

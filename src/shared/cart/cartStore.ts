@@ -134,10 +134,17 @@ export const useCartStore = defineStore('cart', () => {
     return isTaken
   }
 
-  /** The server refused the change: its lines show again what the server holds. */
-  function undoChange(request: CartRequest) {
+  const shownLines = () => items.value.map((item) => `${item.id} ${item.quantity} ${isCartItemSelected(item)}`).join()
+
+  /**
+   * The server refused the change: its lines show again what the server holds. False when they showed that already, or
+   * show what the buyer has done to them since.
+   */
+  function undoChange(request: CartRequest): boolean {
+    const before = shownLines()
     edits.value = edits.value.filter((edit) => !request.edits.includes(edit))
     recount()
+    return shownLines() !== before
   }
 
   function editLines(change: LineEdit['change'], concerns: (item: CartItem) => boolean): CartRequest {
