@@ -325,11 +325,13 @@ test.each([
   ['4.5', 4, []],
   ['500', 8, ['库存有限，已调整为8件']],
   ['6', 6, []],
+  ['9', 9, []], // as it was: two additions may end between the steps
+  [undefined, 9, []],
 ])('a typed "%s" becomes %i', async (typed, quantity, texts) => {
-  server.lines = [line('1', { minOrderQty: 4, minOrderIncr: 2, quantity: 6 })]
+  server.lines = [line('1', { minOrderQty: 4, minOrderIncr: 2, quantity: 9 })]
   const { cart, find } = await openCart()
   cart.handleQuantityInputFocus(find('1'))
-  cart.handleQuantityInput(find('1'), { detail: { value: typed } })
+  if (typed !== undefined) cart.handleQuantityInput(find('1'), { detail: { value: typed } })
   cart.handleQuantityInputBlur(find('1'))
   await pass(1000)
   expect([server.lines[0]?.quantity, said]).toEqual([quantity, texts])

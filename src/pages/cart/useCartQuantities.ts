@@ -62,20 +62,14 @@ export function useCartQuantities(o: { isDeleting: (id: string) => boolean; conf
   const isQuantityInputFocusBlocked = (item: CartItem) => !['', item.id].includes(focusedQuantityItemId.value)
 
   function handleQuantityInputFocus(item: CartItem): void {
-    if (isQuantityInputFocusBlocked(item)) return
-    focusedQuantityItemId.value = item.id
-    draft(item, String(item.quantity))
-  }
-
-  function draft(item: CartItem, text: string) {
-    quantityDrafts.value = { ...quantityDrafts.value, [item.id]: text }
+    if (!isQuantityInputFocusBlocked(item)) focusedQuantityItemId.value = item.id
   }
 
   /** Answers what the field shows. */
   function handleQuantityInput(item: CartItem, event: TextFieldEvent): string {
     if (!item.id) return ''
     const { text } = readTypedQuantity(event.detail.value)
-    draft(item, text)
+    quantityDrafts.value = { ...quantityDrafts.value, [item.id]: text }
     return text
   }
 
@@ -83,12 +77,14 @@ export function useCartQuantities(o: { isDeleting: (id: string) => boolean; conf
     const { [item.id]: typed, ...others } = quantityDrafts.value
     if (typed === undefined) return
     quantityDrafts.value = others
+    const asked = readTypedQuantity(typed).quantity
+    if (asked === item.quantity) return // additions may end between the steps: no reason to order more
 
     const rule = ruleOf(item)
     const unit = unitOf(item)
     const stock = maxPurchasableQuantity(item.availableQty, rule)
     if (stock === 0) return toast({ title: '库存不足起批量' })
-    const { quantity, adjusted, limitedByStock } = normalizeQuantity(readTypedQuantity(typed).quantity, rule, stock)
+    const { quantity, adjusted, limitedByStock } = normalizeQuantity(asked, rule, stock)
     if (adjusted) {
       const limited = `库存有限，已调整为${quantity}${unit}`
       toast({ title: limitedByStock ? limited : formatQuantityAdjustedMessage(rule, quantity, unit) })
