@@ -34,19 +34,22 @@ import {
   type PayMethod,
 } from './startPayment'
 
-const UNPAID = 0
+type PayStatus = NonNullable<PaymentResult['payStatus']>
 const PROCESSING = 1
+const FAILED = 3
+const VIEWS = ['waiting', 'pending', 'success', 'failed', 'refunded'] as const satisfies Record<PayStatus, string>
 
 /** How a payment has ended, or how far it is, and the ways on from there. */
 export function usePaymentResult() {
   const page = useOwnPage()
-  const status = ref('pending')
+  /** The server's last answer; "unknown" when it was asked and did not say. None while the buyer is in the other app. */
+  const payStatus = ref<PayStatus | 'unknown'>()
   const amount = ref(0)
   const reason = ref('')
-  /** the server's last word, 0 to 4 */
-  const payStatus = ref<number>()
-  /** it was asked, and did not say */
-  const isUnknown = ref(false)
+  const view = computed(() => {
+    const answer = payStatus.value ?? PROCESSING
+    return answer === 'unknown' ? answer : VIEWS[answer]
+  })
   const isPolling = ref(false)
   const isRepaying = ref(false)
 
@@ -81,10 +84,8 @@ export function usePaymentResult() {
     amount.value = result.payAmount ?? amount.value
     payMethod = result.payMethod ?? payMethod
     payStatus.value = result.payStatus
-    isUnknown.value = false
     reason.value = decodePaymentReason(result.failReason)
     const outcome = toPaymentStatus(result.payStatus)
-    status.value = outcome.toLowerCase()
     if (outcome === 'SUCCESS' || outcome === 'REFUNDED') settlePayment(paymentNo)
     if (outcome === 'SUCCESS') {
       trackPaymentSuccessOnce({ ...eventProperties(), payment_no: paymentNo || result.paymentNo })
@@ -97,15 +98,15 @@ export function usePaymentResult() {
     return outcome
   }
 
+  const hasEnded = () => typeof payStatus.value === 'number' && payStatus.value > PROCESSING
+
   /** Whatever was known before may have changed since: the buyer was in the other app. */
   function showUnknown(): void {
-    if (status.value !== 'pending') return
-    payStatus.value = undefined
-    isUnknown.value = true
+    if (!hasEnded()) payStatus.value = 'unknown'
   }
 
   const onResume = ({ result, ...answer }: PaymentResumeResult) => {
-    const isSettled = status.value === 'success' || status.value === 'refunded' // "重新查询" was faster
+    const isSettled = view.value === 'success' || view.value === 'refunded' // "重新查询" was faster
     if (!paymentNo || answer.paymentNo !== paymentNo || isSettled) return
     if (result) applyPaymentResult(result)
     else showUnknown()
@@ -127,9 +128,10 @@ export function usePaymentResult() {
     }
     const outcome = takeOutcome(order, paymentNo)
     if (!outcome && !paymentNo) return backToCashier() // only there it can be seen how far this order is
-    status.value = outcome?.status ?? 'pending'
+    const hasFailed = outcome?.status === 'failed'
+    if (hasFailed) payStatus.value = FAILED
     amount.value = outcome?.amount ?? 0
-    reason.value = decodePaymentReason(outcome?.reason, status.value === 'failed' ? DEFAULT_PAYMENT_FAIL_TEXT : '')
+    reason.value = decodePaymentReason(outcome?.reason, hasFailed ? DEFAULT_PAYMENT_FAIL_TEXT : '')
 
     paymentResultListeners.add(onResume)
     const answer = takePaymentAnswer(paymentNo)
@@ -154,7 +156,7 @@ export function usePaymentResult() {
 
   /** Asks until the payment has ended; `full` gives it some time for that. */
   async function pollPaymentResult(full: boolean): Promise<void> {
-    if (!paymentNo || isPolling.value || status.value !== 'pending') return
+    if (!paymentNo || isPolling.value || hasEnded()) return
     isPolling.value = true
     const asked = paymentNo
     const isWanted = () => isOpen && asked === paymentNo
@@ -208,8 +210,6 @@ export function usePaymentResult() {
     payMethod = payment.payMethod ?? method
     orderNo = payment.orderNo || orderNo
     payStatus.value = undefined
-    isUnknown.value = false
-    status.value = 'pending'
     reason.value = ''
     isWaitingForResume = true
   }
@@ -218,14 +218,6 @@ export function usePaymentResult() {
     if (page.isOnTop()) void replacePage('/pages/payment/index', { ...order, ...trace, orderNo })
   }
 
-  const view = computed(() => {
-    if (status.value === 'success') return 'success'
-    if (isUnknown.value) return 'unknown'
-    if (payStatus.value === UNPAID) return 'waiting'
-    if (status.value === 'pending') return 'pending'
-    return status.value === 'refunded' ? 'refunded' : 'failed'
-  })
-
   return {
     view,
     /** how it ends is still to come */
@@ -233,7 +225,7 @@ export function usePaymentResult() {
     amount,
     reason,
     isProcessing: computed(() => payStatus.value === PROCESSING),
-    canRepay: computed(() => payStatus.value === UNPAID || status.value === 'failed'),
+    canRepay: computed(() => view.value === 'waiting' || view.value === 'failed'),
     isPolling,
     isRepaying,
     retryPayment,
