@@ -91,7 +91,10 @@ test('a payment may fail, be closed or be left waiting, and the app may end mean
   const newest = page.locator('.order-card').first()
   await newest.getByText('待接单').waitFor()
   await newest.getByText('韩式麻薯预拌粉').waitFor()
-  await expect.poll(() => page.evaluate(() => localStorage.getItem('pending_payment'))).toBeNull()
+  const unfinished = () => page.evaluate(() => localStorage.getItem('pending_payment') ?? '[]')
+  const isAskedAbout = async () =>
+    JSON.parse(await unfinished()).some(({ isLeftBehind }: { isLeftBehind?: boolean }) => !isLeftBehind)
+  await expect.poll(isAskedAbout).toBe(false)
 })
 
 test('an order without an answer is asked about after a cleared cache and a new login', async () => {

@@ -10,7 +10,6 @@ import { launchAppCashier, type AppCashierProvider } from '@/shared/payment/appC
 import { paymentApi, type CreatePaymentResult, type PaymentResult } from '@/shared/payment/payments'
 import {
   clearPendingPayment,
-  forgetEarlierPayment,
   loadPendingPayment,
   loadUnfinishedPayments,
   savePendingPayment,
@@ -61,7 +60,8 @@ async function heard<T>(question: Promise<T>): Promise<T | undefined> {
 async function askAbout({ paymentNo }: PendingPayment): Promise<PaymentResult | undefined> {
   const result = await heard(paymentApi.queryPaymentResult(paymentNo))
   if (result?.payStatus === undefined) return undefined
-  if (result.payStatus > PROCESSING) forgetEarlierPayment(paymentNo)
+  // the newest one's end is for the page that waits for it
+  if (result.payStatus > PROCESSING && paymentNo !== loadPendingPayment()?.paymentNo) clearPendingPayment(paymentNo)
   return { ...result, paymentNo }
 }
 
@@ -112,10 +112,7 @@ export async function createPayment(
   return payment
 }
 
-/**
- * Opens the other app for the payment. The phone may end this app meanwhile, so the payment is stored first; when the
- * other app does not open, an earlier payment may still be under way and is the one to ask about again.
- */
+/** Opens the other app for the payment. The phone may end this app meanwhile, so the payment is stored first. */
 export async function openOutsideCashier(
   { orderId, subOrderId, checkoutId }: PaymentOrder,
   payMethod: PayMethod,
@@ -124,8 +121,7 @@ export async function openOutsideCashier(
 ): Promise<void> {
   const { paymentNo } = payment
   const provider: AppCashierProvider = payMethod === 2 ? 'ALIPAY_MINI_PROGRAM' : 'WECHAT_MINI_PROGRAM'
-  const earlier = loadPendingPayment()
-  savePendingPayment({
+  const undo = savePendingPayment({
     paymentNo,
     checkoutId,
     orderId,
@@ -137,8 +133,7 @@ export async function openOutsideCashier(
   try {
     await launchAppCashier(provider, payment)
   } catch (failure) {
-    clearPendingPayment(paymentNo)
-    if (earlier) savePendingPayment(earlier)
+    undo()
     throw failure
   }
 }

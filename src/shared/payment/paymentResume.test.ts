@@ -11,7 +11,13 @@ import {
   takePaymentAnswer,
   type PaymentResumeResult,
 } from './paymentResume'
-import { clearPendingPayment, loadPendingPayment, savePendingPayment, type PendingPayment } from './pendingPayment'
+import {
+  clearPendingPayment,
+  loadPendingPayment,
+  loadUnfinishedPayments,
+  savePendingPayment,
+  type PendingPayment,
+} from './pendingPayment'
 
 const pending: PendingPayment = {
   paymentNo: 'P1',
@@ -101,4 +107,15 @@ test('an answer for one buyer does not reach the next, whose own payment is aske
 test('without a login nothing is asked, and the payment stays known', async () => {
   clearSession('logout')
   expect([await resumePendingPayment(), asked, loadPendingPayment()?.paymentNo]).toEqual([undefined, 0, 'P1'])
+})
+
+test('a payment that another one has followed waits for the cashier, however that one ends', () => {
+  const known = () => [loadPendingPayment()?.paymentNo, loadUnfinishedPayments().map(({ paymentNo }) => paymentNo)]
+  savePendingPayment({ ...pending, paymentNo: 'P2' })
+  const undo = savePendingPayment({ ...pending, paymentNo: 'P3' })
+  expect(known()).toEqual(['P3', ['P3', 'P2', 'P1']])
+  undo() // the other app did not open
+  expect(known()).toEqual(['P2', ['P2', 'P1']])
+  clearPendingPayment('P2')
+  expect(known()).toEqual([undefined, ['P1']])
 })

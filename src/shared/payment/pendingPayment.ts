@@ -3,7 +3,7 @@ import { EARLIER_PAYMENTS_KEY, PENDING_PAYMENT_KEY } from '@/base/storageKeys'
 import { toTrimmedText } from '@/base/values'
 import type { AppCashierProvider } from './appCashier'
 
-/** The payment that another app was opened for. It is on the phone because the phone may end this app meanwhile. */
+/** A payment that another app was opened for. It is on the phone because the phone may end this app meanwhile. */
 export interface PendingPayment {
   paymentNo: string
   checkoutId: string
@@ -14,36 +14,38 @@ export interface PendingPayment {
   provider: AppCashierProvider
   /** ms */
   createdAt: number
+  /** A newer one has ended since: only the cashier still asks about this one. */
+  isLeftBehind?: boolean
 }
 
-const idOf = ({ paymentNo }: Partial<PendingPayment>) => toTrimmedText(paymentNo)
-const newest = unansweredRecords({ key: PENDING_PAYMENT_KEY, idOf, most: 1 })
-/** Payments that gave way to a newer one before anybody knew how they end. Only the cashier asks about them. */
-const earlier = unansweredRecords({ key: EARLIER_PAYMENTS_KEY, idOf, most: 20 })
-
-export const loadPendingPayment = (): PendingPayment | undefined => newest.all()[0]
-
-/** Also for the one that was the newest before: it stays known until it has ended. */
-export function savePendingPayment(payment: PendingPayment): void {
-  const before = loadPendingPayment()
-  if (before && before.paymentNo !== payment.paymentNo) earlier.keep(before)
-  newest.keep(payment)
-  earlier.forget(payment.paymentNo)
-}
+const payments = unansweredRecords<PendingPayment>({
+  key: PENDING_PAYMENT_KEY,
+  idOf: ({ paymentNo }) => toTrimmedText(paymentNo),
+  most: 20,
+  former: { key: EARLIER_PAYMENTS_KEY, as: { isLeftBehind: true } },
+})
 
 /** Every payment whose money may still be on its way, newest first. */
-export function loadUnfinishedPayments(): PendingPayment[] {
-  const payments = newest.all()
-  return [...payments, ...earlier.all().filter(({ paymentNo }) => paymentNo !== payments[0]?.paymentNo)]
+export const loadUnfinishedPayments = payments.all
+
+/** The one to ask about when the buyer comes back from the other app. */
+export function loadPendingPayment(): PendingPayment | undefined {
+  const [newest] = payments.all()
+  return newest?.isLeftBehind ? undefined : newest
 }
 
-/** With a number, only that payment is forgotten. */
-export function clearPendingPayment(paymentNo?: string): void {
-  forgetEarlierPayment(paymentNo)
-  for (const payment of paymentNo ? [{ paymentNo }] : newest.all()) newest.forget(payment.paymentNo)
+/** Before the other app is opened. The answer undoes it, for when that app does not open. */
+export function savePendingPayment(payment: PendingPayment): () => void {
+  const known = payments.all().find(({ paymentNo }) => paymentNo === payment.paymentNo)
+  payments.keep(payment)
+  return () => (known ? payments.keep(known) : payments.forget(payment.paymentNo))
 }
 
-/** Once it has ended, however it did. Without a number all of them. */
-export function forgetEarlierPayment(ended?: string): void {
-  for (const payment of ended ? [{ paymentNo: ended }] : earlier.all()) earlier.forget(payment.paymentNo)
+/** Once it has ended. No older one takes its place. */
+export function clearPendingPayment(paymentNo = loadPendingPayment()?.paymentNo): void {
+  if (!paymentNo) return
+  const pending = loadPendingPayment()
+  payments.forget(paymentNo)
+  const next = loadPendingPayment()
+  if (next && next.paymentNo !== pending?.paymentNo) payments.keep({ ...next, isLeftBehind: true })
 }
