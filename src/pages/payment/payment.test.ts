@@ -236,6 +236,26 @@ describe('the cashier', () => {
     expect(launched).toHaveLength(1)
   })
 
+  test('opens no payment for an order whose amount has changed since it was asked for', async () => {
+    const { result, emit } = await openCashier()
+    const create = server.createPayment
+    server.createPayment = async (request) => {
+      server.createPayment = () => ({ paymentNo: 'P2', payAmount: 7, payParams: { path: 'pay', forwardAppId: 'gh_1' } })
+      server.orderDetail = () => ({ actualPayAmount: 7, payRemainingSeconds: 90 })
+      emit('hide')
+      emit('show')
+      await settle()
+      return create?.(request)
+    }
+    result.handleMethodChange('WECHAT')
+    await result.handlePay()
+    expect([launched, said, result.payAmount.value]).toEqual([[], ['支付金额已变动，请确认后再支付'], 7])
+    await result.handlePay()
+    const [old, next] = named('createPayment')
+    expect([launched.length, loadPendingPayment()?.paymentNo]).toEqual([1, 'P2'])
+    expect(old?.requestId).not.toBe(next?.requestId)
+  })
+
   test.each([
     [{ actualPayAmount: 0, payRemainingSeconds: 9 }, true, '支付金额异常，请稍后重试'],
     [{ actualPayAmount: 5, payRemainingSeconds: 9 }, false, '网络不可用，请检查网络连接'],

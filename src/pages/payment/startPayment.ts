@@ -1,10 +1,9 @@
 import { isHandledAuthError } from '@/base/login/authError'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
-import { awaited } from '@/base/request/request'
 import { now, random } from '@/host/clock'
 import { log } from '@/host/log'
 import { modal } from '@/host/ui'
-import { orderApi, type BuyerOrder } from '@/shared/order/orders'
+import type { BuyerOrder } from '@/shared/order/orders'
 import { getOrderActionGroup, getOrderStatusText } from '@/shared/order/orderStatus'
 import { launchAppCashier, type AppCashierProvider } from '@/shared/payment/appCashier'
 import { paymentApi, type CreatePaymentResult, type PaymentResult } from '@/shared/payment/payments'
@@ -78,7 +77,7 @@ const isFor =
 export async function mayPay(
   order: PaymentOrder,
   page: OwnPage,
-  readOrder = () => orderApi.getBuyerOrderDetail(order, awaited),
+  readOrder: () => Promise<BuyerOrder>,
 ): Promise<boolean | 'closed' | PaymentResult> {
   for (;;) {
     const payments = loadUnfinishedPayments().filter(isFor(order))

@@ -90,11 +90,18 @@ export function usePaymentCashier() {
     void loadOrder()
   })
 
+  /** Another amount or another way to pay is another payment. */
+  function forgetPayment(): void {
+    payment.value = undefined
+    requestId = ''
+  }
+
   const readings = newestWins()
   async function takeOrder(options = quiet): Promise<BuyerOrder> {
     const isNewest = readings.start()
     const answer = await orderApi.getBuyerOrderDetail(target, options)
     if (!isNewest()) return answer
+    if (answer.actualPayAmount !== order.value?.actualPayAmount) forgetPayment()
     order.value = answer
     const left = answer.payRemainingSeconds ?? 0
     deadline.value = left > 0 ? steadyNow() + left * 1000 : 0
@@ -144,12 +151,10 @@ export function usePaymentCashier() {
   watch(isFinished, (finished) => finished && !isTimeout.value && void checkTime())
   onPageShow(() => void checkTime())
 
-  /** Another way to pay is another payment. */
   function handleMethodChange(value: PaymentChannel): void {
     if (isPaying.value || value === selectedMethod.value) return
     selectedMethod.value = value
-    payment.value = undefined
-    requestId = ''
+    forgetPayment()
   }
 
   async function handlePay(): Promise<void> {
@@ -165,7 +170,6 @@ export function usePaymentCashier() {
     trackCommerceEvent('payment_click', eventProperties())
     const shownAmount = payAmount.value
     const method = PAY_METHOD_CODE[selectedMethod.value]
-    requestId ||= createPaymentRequestId()
     try {
       const answer = await mayPay(target, page, () => takeOrder(awaited))
       if (typeof answer === 'object') {
@@ -174,12 +178,14 @@ export function usePaymentCashier() {
         return void resumePendingPayment() // no other app was opened, so no return from it will ask
       }
       if (answer !== true || isTimeout.value) return // the page says why
-      const created = await createPayment(target, method, requestId)
-      payment.value = created
+      const request = (requestId ||= createPaymentRequestId())
+      const created = await createPayment(target, method, request)
+      const isForAmount = request === requestId // else the order has changed meanwhile
+      if (isForAmount) payment.value = created
       // The buyer has left: no other app may open now. The button leads to this same payment again.
       if (!page.isInSight()) return
-      if (payAmount.value !== shownAmount) return toast({ title: '支付金额已变动，请确认后再支付' })
-      await openOutsideCashier(target, method, requestId, created)
+      if (!isForAmount || payAmount.value !== shownAmount) return toast({ title: '支付金额已变动，请确认后再支付' })
+      await openOutsideCashier(target, method, request, created)
       await openPaymentResult('pending')
     } catch (failure) {
       log('error', '[Payment] 支付失败:', failure)

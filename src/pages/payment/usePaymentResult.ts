@@ -6,11 +6,11 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE } from '@/base/pagePath'
 import { oneOf } from '@/base/records'
 import { isSilent } from '@/base/request/droppedError'
-import { quiet } from '@/base/request/request'
+import { awaited, quiet } from '@/base/request/request'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageHide, onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
-import { orderApi } from '@/shared/order/orders'
+import { orderApi, type BuyerOrder } from '@/shared/order/orders'
 import { showOrders } from '@/shared/order/showOrders'
 import { followPayment } from '@/shared/payment/followPayment'
 import {
@@ -59,6 +59,8 @@ export function usePaymentResult() {
   let paymentNo = ''
   let payMethod: PayMethod | undefined
   let repayRequestId = ''
+  /** what the order cost when it was read before a payment */
+  let orderAmount: number | undefined
   /** another app was opened for this payment: the return to this one brings the answer */
   let isAppCashierFlow = false
   let isWaitingForResume = false
@@ -191,9 +193,17 @@ export function usePaymentResult() {
       () => false,
     )
 
+  /** Another amount is another payment. */
+  async function readOrder(): Promise<BuyerOrder> {
+    const current = await orderApi.getBuyerOrderDetail(order, awaited)
+    if (current.actualPayAmount !== orderAmount) repayRequestId = ''
+    orderAmount = current.actualPayAmount
+    return current
+  }
+
   async function repay(method: PayMethod): Promise<void> {
     // what was unpaid when the buyer came back may have been paid since
-    const answer = await mayPay(order, page)
+    const answer = await mayPay(order, page, readOrder)
     if (typeof answer === 'object') {
       paymentNo = answer.paymentNo
       return void applyPaymentResult(answer)

@@ -249,17 +249,32 @@ const ordersForSeenPrice: Guard = async (day, hand) => {
   await hand.see(/确认支付¥/)
 }
 
-/** A part of the order was cancelled elsewhere: the other app opens only for the amount on the button. */
+/** Cancels the first part that is still to be paid, from elsewhere. */
+async function cancelPart({ call, buyerId }: Buying): Promise<void> {
+  const part = partsOf(buyerId).find(({ status }) => status === 0)
+  await call(`${O}/cancelOrder`, { orderId: part?.orderId, subOrderId: part?.id })
+}
+
+/** Parts of the order are cancelled elsewhere, one by one: the other app opens only for the amount on the button. */
 const paysSeenAmount: Guard = async (day, hand) => {
   const buying = await newBuying(day, 'cart')
   const start = await orderMore(buying, 3)
   await hand.open(start)
-  await hand.see(/确认支付¥/)
-  const [part] = partsOf(buying.buyerId)
-  await buying.call(`${O}/cancelOrder`, { orderId: part?.orderId, subOrderId: part?.id })
+  for (const changes of [1, 2]) {
+    await hand.see(/确认支付¥/)
+    await cancelPart(buying)
+    await hand.tap(/^确认支付¥/)
+    const told = () => day.story.filter((one) => one.includes('支付金额已变动')).length
+    await hand.until(`word ${changes} of the new amount`, async () => told() === changes)
+    expectThat(!outsideApp(day.page), 'the other app asks for another amount')
+  }
+  const due = partsOf(buying.buyerId).filter(({ status }) => status === 0)
   await hand.tap(/^确认支付¥/)
-  await hand.see(/支付金额已变动/)
-  expectThat(!outsideApp(day.page), 'the other app asks for another amount')
+  await hand.outside('确认支付')
+  await hand.see(/支付成功/)
+  const paid = paymentsOf(buying).filter(({ payStatus }) => payStatus === 2)
+  const total = due.reduce((sum, { payable }) => sum + payable, 0)
+  expectThat(paid.length === 1 && paid[0]?.amount === total, `paid ${paid[0]?.amount} for ${total}`)
 }
 
 /** A payment that was left open goes on elsewhere: the result page, too, asks about it before it makes another one. */
@@ -276,7 +291,7 @@ const asksBeforeRepaying: Guard = async (day, hand) => {
   expectThat(paymentsOf(buying).length === 1, 'a second payment was made')
 }
 
-/** There, too, a changed amount is seen before it is paid. */
+/** There, too, a changed amount is seen before it is paid, even after a payment for the old one whose answer was lost. */
 const repaysSeenAmount: Guard = async (day, hand) => {
   const buying = await newBuying(day, 'cart')
   const start = await orderMore(buying, 3)
@@ -284,8 +299,10 @@ const repaysSeenAmount: Guard = async (day, hand) => {
   await hand.tap(/^确认支付¥/)
   await hand.outside('返回商家')
   await hand.see(/尚未完成支付/)
-  const [part] = partsOf(buying.buyerId)
-  await buying.call(`${O}/cancelOrder`, { orderId: part?.orderId, subOrderId: part?.id })
+  hand.fail(`POST ${O}/createPayment`, 'lost')
+  await hand.tap(/^立即支付$/)
+  await hand.until('the lost payment', async () => paymentsOf(buying).length === 2)
+  await cancelPart(buying)
   await hand.tap(/^立即支付$/)
   await hand.see(/确认支付¥/)
   expectThat(!outsideApp(day.page), 'the other app asks for another amount')
