@@ -14,6 +14,7 @@ import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
 import { showOrders } from '@/shared/order/showOrders'
+import { forgetOrder } from '@/shared/order/submissions'
 import { resumePendingPayment } from '@/shared/payment/paymentResume'
 import type { CreatePaymentResult, PaymentResult } from '@/shared/payment/payments'
 import { tellOutcome } from './paymentOutcome'
@@ -103,6 +104,7 @@ export function usePaymentCashier() {
     if (!isNewest()) return answer
     if (answer.actualPayAmount !== order.value?.actualPayAmount) forgetPayment()
     order.value = answer
+    if (closedText.value) forgetOrder(target.orderId)
     const left = answer.payRemainingSeconds ?? 0
     deadline.value = left > 0 ? steadyNow() + left * 1000 : 0
     isTimeout.value = left <= 0

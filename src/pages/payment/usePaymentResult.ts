@@ -12,6 +12,7 @@ import { log } from '@/host/log'
 import { onPageHide, onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
 import { showOrders } from '@/shared/order/showOrders'
+import { forgetOrder } from '@/shared/order/submissions'
 import { followPayment } from '@/shared/payment/followPayment'
 import {
   paymentResultListeners,
@@ -90,6 +91,7 @@ export function usePaymentResult() {
     const outcome = toPaymentStatus(result.payStatus)
     if (outcome === 'SUCCESS' || outcome === 'REFUNDED') settlePayment(paymentNo)
     if (outcome === 'SUCCESS') {
+      forgetOrder(order.orderId)
       trackPaymentSuccessOnce({ ...eventProperties(), payment_no: paymentNo || result.paymentNo })
     }
     if (outcome === 'FAILED') {

@@ -13,6 +13,8 @@ import { useCartStore } from '@/shared/cart/cartStore'
 import { readPreview } from '@/shared/order/checkout'
 import { handOverCartCheckout, handOverRepurchaseCheckout } from '@/shared/order/checkoutHandOff'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
+import { readOrder } from '@/shared/order/orders'
+import { forgetEndedOrders } from '@/shared/order/submissions'
 import { useOrderConfirm } from './useOrderConfirm'
 
 interface Call {
@@ -595,10 +597,13 @@ describe('the order', () => {
     ])
   })
 
+  const made = '订单已提交: 这些商品刚刚已经下单。请先查看订单，以免重复下单。'
   test.each([
-    [true, '订单已提交: 这些商品刚刚已经下单。请先查看订单，以免重复下单。'],
-    [false, '下单成功'],
-  ])('whose buyer went to another tab at once (%s) is asked about there', async (hasLeft, answer) => {
+    [true, 'PENDING_PAY', made],
+    [true, 'CANCELLED', '下单成功'],
+    [true, 'PENDING_SHIPMENT', '下单成功'],
+    [false, '', '下单成功'],
+  ])('whose buyer left the app at once (%s) and saw it %s', async (hasLeft, orderStatus, answer) => {
     const { result, close } = await openConfirmation()
     await result.handleSubmit()
     await vi.advanceTimersByTimeAsync(600)
@@ -606,6 +611,7 @@ describe('the order', () => {
     await vi.advanceTimersByTimeAsync(2000)
     if (hasLeft) showApp()
     close()
+    forgetEndedOrders([readOrder({ orderId: '77', orderStatus })])
     said = []
     await (await openConfirmation()).result.handleSubmit()
     expect(said[0]).toBe(answer)

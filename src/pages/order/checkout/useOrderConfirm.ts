@@ -25,7 +25,7 @@ import {
   takeInterruptedChoices,
   type OpenCheckout,
 } from '@/shared/order/openCheckouts'
-import { askAboutEarlierOrder } from './submissions'
+import { askAboutEarlierOrder } from '@/shared/order/submissions'
 import { useCheckoutCoupons } from './useCheckoutCoupons'
 import { isSamePlace, useCheckoutPrice } from './useCheckoutPrice'
 import { useOrderSubmission } from './useOrderSubmission'

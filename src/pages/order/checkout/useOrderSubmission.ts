@@ -25,7 +25,7 @@ import {
   forgetSubmissionOnceSeen,
   offerOrders,
   rememberSubmission,
-} from './submissions'
+} from '@/shared/order/submissions'
 import type { CheckoutPrice } from './useCheckoutPrice'
 
 const SAGA_ATTEMPTS = 30
@@ -123,13 +123,14 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
         return tellUnknown('订单创建结果异常，请稍后重试')
       }
       isAccepted = true
+      submission.hasOrder(answer.orderId)
       const saga = await waitForOrder(answer.orderId, isSameAccount)
       const isMade = saga.sagaStatus === 'COMPLETED'
-      if (isMade) submission.made()
+      const orderId = saga.orderId || answer.orderId
+      if (isMade) submission.hasOrder(orderId, true)
       else forgetSubmission(request.requestId) // the one order of this request, however often it was sent
       if (!isSameAccount()) return
       if (!isMade) return refuse(saga.failureMessage, '提交订单失败')
-      const orderId = saga.orderId || answer.orderId
       trackCommerceEvent('order_submit_success', { ...properties, order_id: toEventText(orderId) })
       finish(orderId, request, answer.needPayment)
     } catch (failure) {

@@ -11,6 +11,7 @@ import type { AftersaleType } from '@/shared/aftersale/aftersales'
 import { useOrderAnswer } from '@/shared/order/orderData'
 import { orderApi, type BuyerOrder, type OrderItem } from '@/shared/order/orders'
 import { getOrderActionGroup, getOrderStatusText, normalizeOrderStatus } from '@/shared/order/orderStatus'
+import { forgetEndedOrders } from '@/shared/order/submissions'
 import { buildOrderActions, isShippedOrder, type OrderAction } from '../actions/orderActions'
 import { useOrderActions } from '../actions/useOrderActions'
 import { toOrderPackageGroups, type OrderPackageGroup } from '../parcels/orderPackages'
@@ -44,6 +45,7 @@ export function useOrderDetail() {
       taken(answer) {
         time.value = now()
         payUntil.value = payDeadlineOf(answer, time.value)
+        if (order.value) forgetEndedOrders([order.value])
         openWantedSheet()
       },
     },

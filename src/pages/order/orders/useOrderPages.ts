@@ -13,6 +13,7 @@ import { onPageUnload, placeHolder } from '@/host/pages'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
 import { getOrderActionGroup } from '@/shared/order/orderStatus'
+import { forgetEndedOrders } from '@/shared/order/submissions'
 import { payDeadlineOf } from './payCountdown'
 
 const PAGE_SIZE = 10
@@ -104,6 +105,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       const page = isMore ? last : Math.max(1, answers.filter(({ list, leftOut }) => list.length || leftOut).length)
       states.value = { ...states.value, [tab]: { ...grown, page, lastRefreshTime, cacheGeneration } }
       failures.delete(tab)
+      forgetEndedOrders(answers.flatMap(({ list }) => list))
       for (const { subOrderId } of answers.flatMap(({ list }) => list)) unrenewed.delete(subOrderId)
       holdPlace()
     } catch (failure) {
@@ -173,6 +175,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
         { ...state, list: state.list.map(renewed).filter((card) => belongsTo(tab, card.order)) },
       ])
       states.value = Object.fromEntries(tabs) as Record<string, OrderListTabState>
+      forgetEndedOrders([{ ...order, orderId: ids.orderId }])
       // the server's pages have moved up by the order that is gone: the next one would begin too late
       const { list, hasMore } = stateOf(currentTab.value)
       if (list.length < shown && hasMore) void load(currentTab.value, 'held')

@@ -321,6 +321,30 @@ const opensNothingBehind: Guard = async (day, hand) => {
   expectThat(!outsideApp(day.page), 'the other app opens for a buyer who has left')
 }
 
+/** Whoever has seen his order paid or cancelled may buy the same again at once, however soon he left the app before. */
+const forgetsSeenOrders: Guard = async (day, hand) => {
+  const buying = await newBuying(day, 'product')
+  const made = () => day.story.filter((one) => one.includes('下单成功')).length
+  const order = async () => {
+    const before = made()
+    await hand.open(buying.start)
+    await hand.tap(/^立即购买$/)
+    await hand.tap(/^支付 ¥/)
+    await hand.until('word of the order', async () => made() > before)
+    await hand.open(cashierOf(buying))
+  }
+  await order()
+  await hand.tap(/^确认支付¥/)
+  await hand.outside('确认支付')
+  await hand.see(/支付成功/)
+  await order()
+  await hand.open('pages/order/list')
+  await hand.tap(/^取消订单$/)
+  await hand.tap(/^确定取消$/)
+  await hand.see(/已取消\s+韩式麻薯/)
+  await order()
+}
+
 /** The checkout prices the quantity that the buyer sees, however slow the cart's server is. */
 const pricesSeenQuantity: Guard = async (day, hand) => {
   const buying = await newBuying(day, 'cart')
@@ -358,6 +382,7 @@ const stories: Guard[] = [
   repaysSeenAmount,
   opensNothingBehind,
   pricesSeenQuantity,
+  forgetsSeenOrders,
 ]
 /** Each once. */
 export const GUARDS = stories.map((_, i) => i + 1)

@@ -3,7 +3,9 @@ import { ORDER_SUBMISSIONS_KEY } from '@/base/storageKeys'
 import { onAppHide } from '@/host/appLife'
 import { after } from '@/host/clock'
 import { modal } from '@/host/ui'
-import { showOrders } from '@/shared/order/showOrders'
+import type { BuyerOrder } from './orders'
+import { getOrderActionGroup } from './orderStatus'
+import { showOrders } from './showOrders'
 
 interface Submission {
   /** of its request */
@@ -11,9 +13,14 @@ interface Submission {
   /** ids of what is ordered, and of its lines in the cart */
   goods: string[]
 }
+interface Sent extends Submission {
+  /** once the server has named it */
+  orderId?: string
+  isMade?: boolean
+}
 
 /** Orders that were sent and that the buyer has not been told of: when he buys the same again he hears of the first one. */
-const submissions = unheardSendings<Submission & { isMade?: boolean }>({
+const submissions = unheardSendings<Sent>({
   key: ORDER_SUBMISSIONS_KEY,
   rememberedFor: 1_800_000,
 })
@@ -21,7 +28,7 @@ const submissions = unheardSendings<Submission & { isMade?: boolean }>({
 /** Before an order is sent, and sent again. */
 export function rememberSubmission(submission: Submission) {
   const { sent, refused } = submissions.remember(submission)
-  return { refused, made: () => submissions.keep({ ...sent, isMade: true }) }
+  return { refused, hasOrder: (orderId: string, isMade = false) => submissions.keep({ ...sent, orderId, isMade }) }
 }
 
 /** The buyer knows what became of it. */
@@ -36,6 +43,17 @@ onAppHide(() => absences++)
 export function forgetSubmissionOnceSeen(id: string): void {
   const before = absences
   after(SEEN_AFTER, () => absences === before && forgetSubmission(id))
+}
+
+/** This phone has shown how the order ended: paid or cancelled. */
+export function forgetOrder(...ended: string[]): void {
+  for (const { id, orderId } of submissions.unheard()) if (orderId && ended.includes(orderId)) forgetSubmission(id)
+}
+
+/** For pages that show orders as they are now. */
+export function forgetEndedOrders(shown: BuyerOrder[]): void {
+  const isEnded = ({ orderStatus }: BuyerOrder) => !['', 'PENDING_PAY'].includes(getOrderActionGroup(orderStatus))
+  forgetOrder(...shown.filter(isEnded).map(({ orderId }) => orderId))
 }
 
 type Choice = 'orders' | 'other' | 'closed'
