@@ -1,36 +1,22 @@
-import { computed, ref, shallowRef } from 'vue'
-import { newestWins } from '@/base/lateAnswers'
+import { computed, ref } from 'vue'
+import { useAnswer } from '@/base/useAnswer'
 import { previewImage } from '@/host/media'
 import { onPageLoad } from '@/host/pages'
-import { contentLibraryApi, type ContentDetail } from '../contentLibrary'
+import { contentLibraryApi } from '../contentLibrary'
 
 /** One material of the library. */
 export function useContentDetail() {
   const id = ref('')
-  const detail = shallowRef<ContentDetail>()
-  const loading = ref(false)
-  const error = ref<unknown>()
-  const loads = newestWins()
+  const {
+    value: detail,
+    loading,
+    failure: error,
+    reload: fetchDetail,
+  } = useAnswer(() => contentLibraryApi.getDetail(id.value), { logText: '[ContentDetail] 获取素材详情失败:' })
 
-  async function fetchDetail(): Promise<void> {
-    if (!id.value) return
-    const isNewest = loads.start()
-    loading.value = true
-    error.value = undefined
-    try {
-      const answer = await contentLibraryApi.getDetail(id.value)
-      if (isNewest()) detail.value = answer
-    } catch (failure) {
-      if (!isNewest()) return
-      detail.value = undefined
-      error.value = failure
-    } finally {
-      if (isNewest()) loading.value = false
-    }
-  }
   onPageLoad(({ id: asked = '' }) => {
     id.value = asked
-    void fetchDetail()
+    if (asked) void fetchDetail()
   })
 
   const isVisible = computed(() => detail.value?.status === 'published' && detail.value.publicVisible)

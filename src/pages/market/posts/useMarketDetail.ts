@@ -1,10 +1,8 @@
-import { ref, shallowRef } from 'vue'
 import { formatDate, parseDate } from '@/base/format'
-import { newestWins } from '@/base/lateAnswers'
+import { useAnswer } from '@/base/useAnswer'
 import { now } from '@/host/clock'
-import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
-import { fetchMarketPostDetail, type MarketPost } from '../market'
+import { fetchMarketPostDetail } from '../market'
 
 const DAY = 24 * 60
 
@@ -25,32 +23,18 @@ export const postPriceText = (price: number | undefined): string =>
 
 /** One post, as everybody sees it. */
 export function useMarketDetail() {
-  const detail = shallowRef<MarketPost>()
-  const loading = ref(false)
-  const error = ref<unknown>()
-  const loads = newestWins()
   let id = ''
-
-  async function load(): Promise<void> {
-    if (!id) return
-    const isNewest = loads.start()
-    loading.value = true
-    error.value = undefined
-    try {
-      const post = await fetchMarketPostDetail(id)
-      if (isNewest()) detail.value = post
-    } catch (failure) {
-      log('error', '[useMarketDetail] 获取市场详情失败:', failure)
-      if (isNewest()) error.value = failure
-    } finally {
-      if (isNewest()) loading.value = false
-    }
-  }
+  const {
+    value: detail,
+    loading,
+    failure: error,
+    reload: retry,
+  } = useAnswer(() => fetchMarketPostDetail(id), { logText: '[useMarketDetail] 获取市场详情失败:' })
 
   onPageLoad(({ id: asked = '' }) => {
     id = asked
-    void load()
+    if (asked) void retry()
   })
 
-  return { detail, loading, error, retry: load }
+  return { detail, loading, error, retry }
 }

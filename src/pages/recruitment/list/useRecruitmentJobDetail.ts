@@ -1,17 +1,18 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { maskPhone } from '@/base/format'
-import { newestWins, sameBuyer } from '@/base/lateAnswers'
+import { sameBuyer } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { isSilent } from '@/base/request/droppedError'
 import { UnansweredError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useAuth } from '@/shared/account/useAuth'
 import { openCustomerService } from '@/shared/chat/customerService'
 import { backToMyJobs, confirmJobAction } from '../jobActions'
-import { fetchJobDetail, jobOwnerActions, type JobAction, type RecruitmentJob } from '../jobs'
+import { fetchJobDetail, jobOwnerActions, type JobAction } from '../jobs'
 import { changedLate } from '../ownJobs'
 
 const GONE = '招聘信息不存在或已删除'
@@ -20,34 +21,29 @@ const GONE = '招聘信息不存在或已删除'
 export function useRecruitmentJobDetail() {
   const page = useOwnPage()
   const { user, isLoggedIn } = useAuth()
-  const detail = shallowRef<RecruitmentJob>()
-  const loading = ref(false)
-  const error = ref<unknown>()
   /** the owner's action that runs, "" for none */
   const operation = ref<JobAction | ''>('')
-  const loads = newestWins()
   let id = ''
   /** Whoever isn't its owner is told of a job in review that it doesn't exist. */
   let isSameBuyer = sameBuyer()
 
-  async function fetchDetail(): Promise<void> {
-    if (!id) return void (error.value = new Error(GONE))
-    const isNewest = loads.start()
-    isSameBuyer = sameBuyer()
-    loading.value = true
-    error.value = undefined
-    try {
-      const job = await fetchJobDetail(id)
-      if (!job.id) throw new Error(GONE)
-      if (isNewest()) detail.value = job
-    } catch (failure) {
-      if (!isNewest()) return
-      detail.value = undefined
-      error.value = failure
-    } finally {
-      if (isNewest()) loading.value = false
-    }
-  }
+  const {
+    value: detail,
+    loading,
+    failure: error,
+    reload: fetchDetail,
+  } = useAnswer(
+    async () => {
+      isSameBuyer = sameBuyer()
+      const job = id ? await fetchJobDetail(id) : undefined
+      if (!job?.id) throw new Error(GONE)
+      return job
+    },
+    {
+      logText: '[RecruitmentJobDetail] 获取职位详情失败:',
+      tell: () => (detail.value = undefined), // it may be gone: the page shows the failure in its place
+    },
+  )
 
   /** The buyer went to the form from here: what he sent there shows on his return. */
   let wasEdited = false
