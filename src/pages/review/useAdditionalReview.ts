@@ -1,10 +1,10 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed } from 'vue'
+import { useAnswer } from '@/base/useAnswer'
 import { useDraft } from '@/components/forms/useDraft'
-import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { normalizeReviewImage } from '@/shared/review/reviewRules'
-import { createAdditionalReview, getReviewDetail, type ReviewDetail } from '@/shared/review/reviews'
+import { createAdditionalReview, getReviewDetail } from '@/shared/review/reviews'
 import { reviewProblem, useReviewPictures, useReviewSending } from './reviewForm'
 
 /** Adds a later word to a review. */
@@ -14,28 +14,18 @@ export function useAdditionalReview() {
   const { submitting, sendReview } = useReviewSending('AdditionalReview', '追评', '提交追评失败')
 
   let orderItemId = ''
-  const reviewDetail = shallowRef<ReviewDetail>()
-  const loading = ref(false)
-  const loadFailure = shallowRef<unknown>()
-
-  async function fetchReviewDetail(): Promise<void> {
-    if (!orderItemId) return toast({ title: '评价商品信息缺失' })
-    loading.value = true
-    loadFailure.value = undefined
-    try {
-      reviewDetail.value = await getReviewDetail(orderItemId)
-    } catch (failure) {
-      log('error', '[AdditionalReview] 获取评价详情失败:', failure)
-      loadFailure.value = failure
-    } finally {
-      loading.value = false
-    }
-  }
+  const {
+    value: reviewDetail,
+    loading,
+    failure: loadFailure,
+    reload: fetchReviewDetail,
+  } = useAnswer(() => getReviewDetail(orderItemId), { logText: '[AdditionalReview] 获取评价详情失败:' })
 
   onPageLoad((query) => {
     orderItemId = query.orderItemId ?? ''
     resumeDraft(`additional review ${orderItemId}`)
-    void fetchReviewDetail()
+    if (orderItemId) void fetchReviewDetail()
+    else toast({ title: '评价商品信息缺失' })
   })
 
   async function submitAdditional(): Promise<boolean> {

@@ -1,12 +1,10 @@
-import { computed, ref, shallowRef } from 'vue'
-import { newestWins } from '@/base/lateAnswers'
+import { computed } from 'vue'
 import { openPage } from '@/base/navigation/router'
 import { quiet } from '@/base/request/request'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
-import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
-import { useOrderDataAge } from '@/shared/order/orderData'
-import { orderApi, type BuyerOrder, type OrderItem } from '@/shared/order/orders'
+import { useOrderAnswer } from '@/shared/order/orderData'
+import { orderApi, type OrderItem } from '@/shared/order/orders'
 import {
   getItemReviewEntry,
   toReviewOrderItem,
@@ -21,35 +19,20 @@ export interface SelectableProduct extends ReviewOrderItem {
 /** Everything that was bought with an order, and what each thing offers to review. */
 export function useReviewProductSelection() {
   let ids = { orderId: '', subOrderId: '' }
-  const orderDetail = shallowRef<BuyerOrder>()
-  const loading = ref(false)
-  const loadFailure = shallowRef<unknown>()
-
-  const { isOutdated, isStuck, startLoading } = useOrderDataAge(loading, loadFailure)
-  const loads = newestWins()
-  async function fetchOrder(): Promise<void> {
-    if (!ids.orderId) return
-    const isNewest = loads.start()
-    const setAge = startLoading()
-    loading.value = true
-    try {
-      const answer = await orderApi.getBuyerOrderDetail(ids, quiet)
-      if (!isNewest()) return
-      orderDetail.value = answer
-      setAge()
-      loadFailure.value = undefined
-    } catch (failure) {
-      log('error', '[ReviewSelection] 获取订单商品失败:', failure)
-      if (!isNewest()) return
-      loadFailure.value = failure
-      if (orderDetail.value) showFailure(failure, errorMessageOf(failure, '获取订单商品失败')) // else the page itself tells
-    } finally {
-      if (isNewest()) loading.value = false
-    }
-  }
+  const {
+    value: orderDetail,
+    loading,
+    failure: loadFailure,
+    isOutdated,
+    isStuck,
+    reload: fetchOrder,
+  } = useOrderAnswer(() => orderApi.getBuyerOrderDetail(ids, quiet), {
+    logText: '[ReviewSelection] 获取订单商品失败:',
+    tell: (failure) => showFailure(failure, errorMessageOf(failure, '获取订单商品失败')),
+  })
 
   onPageLoad(({ orderId = '', subOrderId = '' }) => (ids = { orderId, subOrderId }))
-  onPageShow(() => void fetchOrder())
+  onPageShow(() => void (ids.orderId && fetchOrder()))
 
   function actionOf({ canReview, reviewStatus }: OrderItem): ReviewEntryState {
     const entry = getItemReviewEntry(canReview, reviewStatus)

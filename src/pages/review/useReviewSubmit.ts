@@ -1,12 +1,12 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed } from 'vue'
 import { quiet } from '@/base/request/request'
 import { showNotice } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { useDraft } from '@/components/forms/useDraft'
-import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { orderApi, type BuyerOrder } from '@/shared/order/orders'
-import { toReviewOrderItem, type ReviewOrderItem } from '@/shared/review/reviewRules'
+import { orderApi } from '@/shared/order/orders'
+import { toReviewOrderItem } from '@/shared/review/reviewRules'
 import { createReview } from '@/shared/review/reviews'
 import { reviewProblem, useReviewPictures, useReviewSending } from './reviewForm'
 
@@ -24,33 +24,27 @@ export function useReviewSubmit() {
   // --- what it is about
 
   let ids = { orderId: '', subOrderId: '', orderItemId: '' }
-  const order = shallowRef<BuyerOrder>()
-  const product = shallowRef<ReviewOrderItem>()
-  const loading = ref(false)
-  const hasFailed = ref(false)
-
-  async function fetchProduct(): Promise<void> {
-    const { orderId, subOrderId, orderItemId } = ids
-    if (!orderId || !orderItemId) return toast({ title: '评价商品信息缺失' })
-    loading.value = true
-    hasFailed.value = false
-    try {
-      order.value = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, quiet)
-      const item = order.value.items.find(({ id }) => id === orderItemId)
-      if (item) product.value = toReviewOrderItem(item)
-      else showNotice('获取评价商品失败', '订单中未找到该商品')
-    } catch (failure) {
-      log('error', '[ReviewSubmit] 获取评价商品失败:', failure)
-      hasFailed.value = true
-    } finally {
-      loading.value = false
-    }
-  }
+  const {
+    value: order,
+    loading,
+    failure,
+    reload: fetchProduct,
+  } = useAnswer(() => orderApi.getBuyerOrderDetail({ orderId: ids.orderId, subOrderId: ids.subOrderId }, quiet), {
+    logText: '[ReviewSubmit] 获取评价商品失败:',
+    taken() {
+      if (!product.value) showNotice('获取评价商品失败', '订单中未找到该商品')
+    },
+  })
+  const product = computed(() => {
+    const item = order.value?.items.find(({ id }) => id === ids.orderItemId)
+    return item && toReviewOrderItem(item)
+  })
 
   onPageLoad(({ orderId = '', subOrderId = '', orderItemId = '' }) => {
     ids = { orderId, subOrderId, orderItemId }
     resumeDraft(`review ${orderItemId}`)
-    void fetchProduct()
+    if (orderId && orderItemId) void fetchProduct()
+    else toast({ title: '评价商品信息缺失' })
   })
 
   // --- the review
@@ -84,7 +78,7 @@ export function useReviewSubmit() {
     form,
     pictures,
     loading,
-    hasFailed,
+    hasFailed: computed(() => failure.value !== undefined),
     fetchProduct,
     product,
     shopName: computed(() => order.value?.shopName || order.value?.supplierName || '店铺'),
