@@ -1,6 +1,6 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { copyText } from '@/base/copyText'
-import { newestWins, oneAtATime } from '@/base/lateAnswers'
+import { oneAtATime } from '@/base/lateAnswers'
 import { resolveContentMediaUrl } from '@/base/media/cdn'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
@@ -24,7 +24,7 @@ import {
 } from '@/shared/aftersale/aftersales'
 import { aftersaleAmountText, buildAftersaleStatusView } from '@/shared/aftersale/aftersaleView'
 import { openCustomerService } from '@/shared/chat/customerService'
-import { notifyOrderDataChanged, useOrderDataAge } from '@/shared/order/orderData'
+import { notifyOrderDataChanged, useOrderAnswer } from '@/shared/order/orderData'
 import { orderApi } from '@/shared/order/orders'
 
 const guide = (agreed: string, silent: string) => [
@@ -72,37 +72,27 @@ export function useAftersaleDetail() {
   const page = useOwnPage()
   const signWhenSlow = useSlowSign()
   const aftersaleId = ref('')
-  const detail = shallowRef<Aftersale>()
-  const loading = ref(false)
-  const error = shallowRef<unknown>()
+  let loadedAt = 0
+  const {
+    value: detail,
+    loading,
+    failure: error,
+    isOutdated,
+    isStuck,
+    reload,
+  } = useOrderAnswer(() => aftersaleApi.getAftersaleDetail(aftersaleId.value), {
+    logText: '[AftersaleDetail] 获取售后详情失败:',
+    taken: () => (loadedAt = now()),
+    tell: (failure) => page.isOnTop() && showError(failure, '获取售后详情失败'),
+  })
+  async function fetchDetail(): Promise<void> {
+    if (aftersaleId.value) await reload()
+  }
+
   /** from the tap on: the question may not be asked twice */
   const operating = ref(false)
 
-  let loadedAt = 0
-  const { isOutdated, isStuck, startLoading } = useOrderDataAge(loading, error)
   const isBusy = computed(() => operating.value || isOutdated.value)
-  const loads = newestWins()
-  async function fetchDetail(): Promise<void> {
-    if (!aftersaleId.value) return
-    const isNewest = loads.start()
-    const setAge = startLoading()
-    loading.value = true
-    error.value = undefined
-    try {
-      const answer = await aftersaleApi.getAftersaleDetail(aftersaleId.value)
-      if (!isNewest()) return
-      detail.value = answer
-      loadedAt = now()
-      setAge()
-    } catch (failure) {
-      if (!isNewest()) return
-      error.value = failure
-      const isTold = !detail.value || isOutdated.value // by the page itself
-      if (!isTold && page.isOnTop()) showError(failure, '获取售后详情失败')
-    } finally {
-      if (isNewest()) loading.value = false
-    }
-  }
 
   onPageLoad((query) => {
     aftersaleId.value = (query.aftersaleId ?? '').trim()
