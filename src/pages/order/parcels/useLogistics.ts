@@ -1,35 +1,30 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { copyText } from '@/base/copyText'
 import { quiet } from '@/base/request/request'
-import { log } from '@/host/log'
+import { useAnswer } from '@/base/useAnswer'
 import { onPageLoad } from '@/host/pages'
-import { orderApi, type BuyerOrder } from '@/shared/order/orders'
+import { orderApi } from '@/shared/order/orders'
 import { pickLogisticsPackage, summarize, toLogisticsView } from './logisticsView'
 
 /** Where one parcel of an order stands. */
 export function useLogistics() {
   const query = ref<Record<string, string>>({})
-  const order = shallowRef<BuyerOrder>()
-  const loading = ref(false)
-  const loadFailure = shallowRef<unknown>()
-
-  async function fetchLogistics(): Promise<void> {
-    const { orderId, subOrderId } = query.value
-    if (!orderId || loading.value) return
-    loading.value = true
-    try {
-      order.value = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, quiet)
-      loadFailure.value = undefined
-    } catch (failure) {
-      log('error', '[Logistics] 获取物流信息失败:', failure)
-      loadFailure.value = failure
-    }
-    loading.value = false
-  }
+  const {
+    value: order,
+    loading,
+    failure: loadFailure,
+    reload: fetchLogistics,
+  } = useAnswer(
+    () => {
+      const { orderId = '', subOrderId } = query.value
+      return orderApi.getBuyerOrderDetail({ orderId, subOrderId }, quiet)
+    },
+    { logText: '[Logistics] 获取物流信息失败:' },
+  )
 
   onPageLoad((given) => {
     query.value = given
-    void fetchLogistics()
+    if (given.orderId) void fetchLogistics()
   })
 
   const logistics = computed(
