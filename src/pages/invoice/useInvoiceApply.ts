@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -6,6 +6,7 @@ import { USER_PAGE } from '@/base/pagePath'
 import { mayHaveMoved } from '@/base/request/sendChange'
 import { sendSingle } from '@/base/request/sendSingle'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { onPageLoad, openerChannel } from '@/host/pages'
@@ -16,7 +17,6 @@ import {
   getInvoiceSetting,
   submitInvoiceApplication,
   type InvoiceApplication,
-  type InvoiceSetting,
   type InvoiceTitle,
   type InvoiceTitleType,
 } from '@/shared/invoice/invoices'
@@ -48,9 +48,15 @@ export function useInvoiceApply() {
   const opener = openerChannel()
   const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyApplicationForm, { outlivesReload: true })
   const subOrderId = ref('')
-  const setting = shallowRef<InvoiceSetting>()
-  const loading = ref(false)
-  const loadFailure = shallowRef<unknown>()
+  const {
+    value: setting,
+    loading,
+    failure: loadFailure,
+    reload: load,
+  } = useAnswer(() => getInvoiceSetting(subOrderId.value), {
+    logText: '[InvoiceApply] 加载开票信息失败:',
+    taken: () => takeAnswer(invoiceContents.value[0] ?? {}),
+  })
 
   const invoiceContents = computed(() =>
     (setting.value?.invoiceContents ?? []).map(({ code, name }): Content => ({
@@ -58,20 +64,6 @@ export function useInvoiceApply() {
       invoiceContent: name,
     })),
   )
-
-  async function load(): Promise<void> {
-    loading.value = true
-    loadFailure.value = undefined
-    try {
-      setting.value = await getInvoiceSetting(subOrderId.value)
-      takeAnswer(invoiceContents.value[0] ?? {})
-    } catch (failure) {
-      log('error', '[InvoiceApply] 加载开票信息失败:', failure)
-      loadFailure.value = failure
-    } finally {
-      loading.value = false
-    }
-  }
 
   onPageLoad((query) => {
     subOrderId.value = query.subOrderId ?? ''

@@ -60,7 +60,7 @@ export function useInvoiceCenter() {
   const titles = useInvoiceTitles({ autoFetch: false })
 
   async function refresh(how: 'refresh' | 'renew' = 'refresh'): Promise<void> {
-    if (currentTab.value === 'titles') return titles.fetchTitles()
+    if (currentTab.value === 'titles') return void (await titles.fetchTitles())
     await Promise.all([shown.value[how](), ...Object.values(lists).map((list) => list.loadCount())])
   }
   onPageShow(() => {

@@ -1,9 +1,9 @@
-import { computed, ref, shallowRef } from 'vue'
-import { newestWins } from '@/base/lateAnswers'
+import { computed, ref } from 'vue'
 import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { DANGER, modal, toast } from '@/host/ui'
@@ -16,35 +16,23 @@ const EDIT_PAGE = '/pages/invoice/title-edit'
 export function useInvoiceTitles({ autoFetch = true } = {}) {
   const { isOnTop } = useOwnPage()
   const { isAwaited, answer } = useTitleAnswer()
-  const titles = shallowRef<InvoiceTitle[]>([])
-  const loading = ref(false)
-  const hasLoaded = ref(false)
-  const loadFailure = shallowRef<unknown>()
   const selectMode = ref(false)
+  /** Of the title that the buyer is being asked about, or that is being deleted. */
+  const deletingId = ref('')
 
-  const loads = newestWins()
-  async function fetchTitles({ isFailureTold = false } = {}): Promise<void> {
-    const isNewest = loads.start()
-    loading.value = true
-    try {
-      const list = await listInvoiceTitles()
-      if (!isNewest()) return
-      titles.value = list
-      hasLoaded.value = true
-    } catch (failure) {
-      log('error', '[InvoiceTitles] 获取发票抬头失败:', failure)
-      if (!isNewest()) return
-      loadFailure.value = failure
-      const isTold = isFailureTold || !titles.value.length // by the page itself
-      if (!isTold) showFailure(failure, errorMessageOf(failure, '获取发票抬头失败'))
-      hasLoaded.value = titles.value.length > 0 // an empty list may have got its first title since
-    } finally {
-      if (isNewest()) loading.value = false
-    }
-  }
+  const { value, loading, failure, reload } = useAnswer(listInvoiceTitles, {
+    logText: '[InvoiceTitles] 获取发票抬头失败:',
+    tell(reason) {
+      const isTold = deletingId.value !== '' || !titles.value.length // by what came of the deletion, or by the page itself
+      if (!isTold) showFailure(reason, errorMessageOf(reason, '获取发票抬头失败'))
+    },
+  })
+  const titles = computed(() => value.value ?? [])
+  /** An empty list that could not be had anew may have got its first title since. */
+  const hasLoaded = computed(() => titles.value.length > 0 || (value.value !== undefined && !failure.value))
 
   onPageLoad(({ mode }) => (selectMode.value = mode === 'select' && isAwaited()))
-  if (autoFetch) onPageShow(() => void fetchTitles())
+  if (autoFetch) onPageShow(() => void reload())
 
   function handleEdit({ invoiceId }: InvoiceTitle): void {
     if (invoiceId) void openPage(EDIT_PAGE, { invoiceId })
@@ -60,8 +48,6 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     isLeaving = false
   }
 
-  /** Of the title that the buyer is being asked about, or that is being deleted. */
-  const deletingId = ref('')
   async function handleDelete({ invoiceId }: InvoiceTitle): Promise<void> {
     if (!invoiceId || deletingId.value) return
     deletingId.value = invoiceId
@@ -75,13 +61,13 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
         send: () => deleteInvoiceTitle(invoiceId),
         isDone: async () => !(await listInvoiceTitles()).some((one) => one.invoiceId === invoiceId),
       })
-      titles.value = titles.value.filter((one) => one.invoiceId !== invoiceId)
+      value.value = titles.value.filter((one) => one.invoiceId !== invoiceId)
       toast({ title: '已删除', icon: 'success' })
-      await fetchTitles()
+      await reload()
     } catch (failure) {
       log('error', '[InvoiceTitles] 删除发票抬头失败:', failure)
       showFailure(failure, errorMessageOf(failure, '删除失败'))
-      if (mayHaveMoved(failure)) await fetchTitles({ isFailureTold: true })
+      if (mayHaveMoved(failure)) await reload()
     } finally {
       deletingId.value = ''
     }
@@ -92,11 +78,11 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     loading,
     /** false after `loading`: the titles could not be had */
     hasLoaded,
-    loadFailure,
+    loadFailure: failure,
     showEmpty: computed(() => hasLoaded.value && !loading.value && !titles.value.length),
     selectMode,
     deletingId,
-    fetchTitles: () => fetchTitles(),
+    fetchTitles: reload,
     handleTitleClick,
     handleEdit,
     handleAdd: () => openPage(EDIT_PAGE),
