@@ -1,16 +1,13 @@
-import { computed, ref, shallowRef } from 'vue'
-import { newestWins } from '@/base/lateAnswers'
+import { computed, ref } from 'vue'
 import { showFailure } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { onPageShow } from '@/host/pages'
-import { listCenterCoupons, type CouponRecord } from '@/shared/coupon/coupons'
+import { listCenterCoupons } from '@/shared/coupon/coupons'
 import { buildCouponViewModel } from '@/shared/coupon/couponView'
 import { useCouponClaims } from '@/shared/coupon/useCouponClaims'
 
 /** The coupons that the buyer can claim, each with all its copies by one tap. */
 export function useCouponCenter() {
-  const coupons = shallowRef<CouponRecord[]>([])
-  const isLoading = ref(false)
-  const loadError = shallowRef<unknown>()
   const isRefreshing = ref(false)
   const expandedIds = ref(new Set<string>())
 
@@ -19,39 +16,31 @@ export function useCouponCenter() {
     staleText: '数据刷新失败，请稍后下拉刷新或重新进入',
   })
 
-  const loads = newestWins()
-  async function loadCenterCoupons(): Promise<void> {
-    const isNewest = loads.start()
-    isLoading.value = true
-    loadError.value = undefined
-    try {
-      for (let isStale = true; isStale && isNewest();) {
+  const {
+    value: coupons,
+    loading: isLoading,
+    failure: loadError,
+    reload: load,
+  } = useAnswer(
+    async () => {
+      for (;;) {
         const wasClaimed = claims.watchClaims()
         const answer = await listCenterCoupons()
-        isStale = wasClaimed()
-        if (isStale || !isNewest()) continue
-        coupons.value = answer
-        claims.startAfresh()
+        if (!wasClaimed()) return answer
       }
-    } catch (failure) {
-      if (!isNewest()) return
-      loadError.value = failure
-      throw failure
-    } finally {
-      if (isNewest()) isLoading.value = false
-    }
-  }
+    },
+    { logText: '[CouponCenter] 获取可领优惠券失败:', taken: claims.startAfresh },
+  )
 
   /** False: it failed, and the former list stands. */
-  const reload = () =>
-    loadCenterCoupons().then(
-      () => true,
-      () => false,
-    )
+  async function reload(): Promise<boolean> {
+    await load()
+    return isLoading.value || loadError.value === undefined // a newer load may have taken its place
+  }
   onPageShow(() => void reload())
 
   const entries = computed(() =>
-    coupons.value
+    (coupons.value ?? [])
       .map((coupon) => ({ id: coupon.id, coupon, card: buildCouponViewModel(coupon) }))
       .filter(({ id }) => id && !claims.doubtfulIds.has(id)),
   )

@@ -1,11 +1,11 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { parseDate } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
 import { serverTime } from '@/base/request/serverTime'
+import { useAnswer } from '@/base/useAnswer'
 import { useCountdown } from '@/base/useCountdown'
-import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import { requestCouponProductsPage } from '@/shared/coupon/couponProducts'
@@ -43,9 +43,21 @@ export function useCouponProducts() {
 
   // --- the coupon that the buyer holds
 
-  const coupon = shallowRef<CouponRecord>()
-  const isCouponLoading = ref(false)
-  const hasCouponFailed = ref(false)
+  const {
+    value: coupon,
+    loading: isCouponLoading,
+    failure: couponFailure,
+    reload: loadCoupon,
+    reset: resetCoupon,
+  } = useAnswer(
+    async () => {
+      const { id, couponId } = route.value
+      const held = await getUserCoupon(id)
+      if (held.id !== id || held.couponId !== couponId) throw new Error('优惠券详情与跳转参数不一致')
+      return held
+    },
+    { logText: '[本券适用商品] 优惠券详情加载失败:' },
+  )
   const endTime = computed(() => endTimeOf(coupon.value))
   const { isFinished, formattedTime } = useCountdown(endTime)
 
@@ -102,31 +114,12 @@ export function useCouponProducts() {
     while (isNewest() && !products.isCurrent()) // the buyer's place has changed meanwhile
   }
 
-  const couponLoads = newestWins()
   async function loadCouponInstance(): Promise<void> {
-    const isNewest = couponLoads.start()
     productLoads.cancel()
     products.reset()
     isLocating.value = false
-    coupon.value = undefined
-    isCouponLoading.value = true
-    hasCouponFailed.value = false
-    try {
-      const { id, couponId } = route.value
-      const held = await getUserCoupon(id)
-      if (!isNewest()) return
-      if (held.id !== id || held.couponId !== couponId) {
-        throw new Error('优惠券详情与跳转参数不一致')
-      }
-      coupon.value = held
-    } catch (failure) {
-      if (!isNewest()) return
-      hasCouponFailed.value = true
-      log('error', '[本券适用商品] 优惠券详情加载失败:', failure)
-    } finally {
-      if (isNewest()) isCouponLoading.value = false
-    }
-    if (isNewest() && isOpen()) await loadProducts()
+    resetCoupon()
+    if ((await loadCoupon()) && isOpen()) await loadProducts()
   }
 
   async function reload(): Promise<void> {
@@ -151,7 +144,7 @@ export function useCouponProducts() {
     isRefreshing,
     top,
     summary,
-    hasCouponFailed,
+    hasCouponFailed: computed(() => couponFailure.value !== undefined),
     unavailableText,
     products,
     isLoading,

@@ -1,10 +1,10 @@
-import { ref } from 'vue'
-import { newestWins } from '@/base/lateAnswers'
+import { computed, ref } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
 import { isHandledAuthError } from '@/base/login/authError'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { usePageLoading } from '@/base/navigation/usePageLoading'
 import { quiet } from '@/base/request/request'
+import { useAnswer } from '@/base/useAnswer'
 import { log } from '@/host/log'
 import { onPageEnd, onPageLoad, onSystemBack } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -20,25 +20,14 @@ export function useInvitation() {
 
   // --- the code
 
-  const qrCodeDataUrl = ref('')
-  const qrLoading = ref(false)
-  const qrError = ref('')
-
-  const codeLoads = newestWins()
-  async function loadQrCode(): Promise<void> {
-    const isNewest = codeLoads.start()
-    qrLoading.value = true
-    qrError.value = ''
-    try {
-      const code = toImageDataUrl((await getInvitationQrCode()).qrCodeBase64)
-      if (isNewest()) qrCodeDataUrl.value = code
-    } catch (failure) {
-      log('error', '[invitation] 获取邀请二维码失败:', failure)
-      if (isNewest()) qrError.value = '二维码加载失败，请点击重试'
-    } finally {
-      if (isNewest()) qrLoading.value = false
-    }
-  }
+  const {
+    value: qrCodeDataUrl,
+    loading: qrLoading,
+    failure: qrFailure,
+    reload: loadQrCode,
+  } = useAnswer(async () => toImageDataUrl((await getInvitationQrCode()).qrCodeBase64), {
+    logText: '[invitation] 获取邀请二维码失败:',
+  })
 
   // --- who has come
 
@@ -108,7 +97,7 @@ export function useInvitation() {
     isVerified,
     qrCodeDataUrl,
     qrLoading,
-    qrError,
+    qrError: computed(() => (qrFailure.value ? '二维码加载失败，请点击重试' : '')),
     loadQrCode,
     total,
     invitedUsers: users.list,
