@@ -4,6 +4,7 @@ import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { RefusedError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { useDraft } from '@/components/forms/useDraft'
 import { toast } from '@/host/ui'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
@@ -81,11 +82,21 @@ export function useAfterSalesApply({
   const subOrderId = ref('')
   const eligibleItems = shallowRef<OrderItem[]>([])
 
-  const reasons = shallowRef<AftersaleReason[]>([])
-  const reasonsLoading = ref(false)
-  /** Why there are none to choose from. */
-  const reasonsError = shallowRef<unknown>()
-  const reasonLoads = newestWins()
+  const {
+    value: reasons,
+    loading: reasonsLoading,
+    /** Why there are none to choose from. */
+    failure: reasonsError,
+    reload: reloadReasons,
+    reset: resetReasons,
+  } = useAnswer(
+    async () => {
+      const answer = await aftersaleApi.getAftersaleReasons(form.value.aftersaleType)
+      if (!answer.length) throw new Error()
+      return answer
+    },
+    { logText: '[AfterSalesApply] 获取售后原因失败:' },
+  )
 
   /** yuan; 0 until the server has said */
   const refundAmount = ref(0)
@@ -145,20 +156,8 @@ export function useAfterSalesApply({
   // --- how and why
 
   async function loadReasons(): Promise<void> {
-    const isNewest = reasonLoads.start()
-    reasonsLoading.value = true
-    reasonsError.value = undefined
-    reasons.value = []
-    try {
-      const answer = await aftersaleApi.getAftersaleReasons(form.value.aftersaleType)
-      if (!isNewest()) return
-      reasons.value = answer
-      if (!answer.length) reasonsError.value = new Error()
-    } catch (failure) {
-      if (isNewest()) reasonsError.value = failure
-    } finally {
-      if (isNewest()) reasonsLoading.value = false
-    }
+    resetReasons()
+    await reloadReasons()
   }
 
   function changeType(type: AftersaleType): void {
@@ -232,17 +231,15 @@ export function useAfterSalesApply({
 
   /** Answers on their way are void from here on. */
   function reset(): void {
-    reasonLoads.cancel()
+    resetReasons()
     trials.cancel()
     step.value = 1
     subOrderId.value = ''
     eligibleItems.value = []
     form.value = { ...nothingAsked }
     takeAnswer(nothingAsked)
-    reasons.value = []
     refundAmount.value = 0
-    reasonsError.value = undefined
-    for (const flag of [reasonsLoading, calculatingRefundAmount, submitting]) flag.value = false
+    for (const flag of [calculatingRefundAmount, submitting]) flag.value = false
     evidence.resetImages()
   }
 

@@ -1,9 +1,8 @@
-import { computed, ref, shallowRef } from 'vue'
-import { newestWins } from '@/base/lateAnswers'
+import { computed, ref } from 'vue'
 import { openPage } from '@/base/navigation/router'
+import { useAnswer } from '@/base/useAnswer'
 import { toText } from '@/base/values'
-import { log } from '@/host/log'
-import { AGREEMENT_CODES, fetchAgreementByCode, type AgreementDetail } from './cms'
+import { AGREEMENT_CODES, fetchAgreementByCode } from './cms'
 
 /** The legal texts that the app shows, with their titles until the server's arrive. */
 const AGREEMENT_NAMES: ReadonlyMap<string, string> = new Map([
@@ -14,49 +13,39 @@ const AGREEMENT_NAMES: ReadonlyMap<string, string> = new Map([
 export const isValidAgreementCode = (code: unknown): boolean => AGREEMENT_NAMES.has(toText(code).trim())
 
 export function useAgreement() {
-  const agreement = shallowRef<AgreementDetail | null>(null)
   const currentCode = ref('')
-  const isLoading = ref(false)
-  const errorMessage = ref('')
+  const isInvalid = ref(false)
+  const {
+    value,
+    loading: isLoading,
+    failure,
+    reload,
+    reset,
+  } = useAnswer(
+    async (code: string) => {
+      const answer = await fetchAgreementByCode(code)
+      return answer?.agreementCode === code && answer.agreementContent.trim() ? answer : null
+    },
+    { logText: '[useAgreement] 加载协议失败:' },
+  )
+  const agreement = computed(() => value.value ?? null)
+  /** why the text can't be shown */
+  const errorMessage = computed(() => {
+    if (isInvalid.value) return '协议参数无效'
+    if (failure.value) return '协议内容加载失败，请稍后重试'
+    return value.value === null ? '协议内容暂不可用' : ''
+  })
   const pageTitle = computed(
     () => agreement.value?.agreementName || AGREEMENT_NAMES.get(currentCode.value) || '协议详情',
   )
 
-  const loads = newestWins()
-  let running: Promise<AgreementDetail | null> | undefined
-
-  async function load(code: string): Promise<AgreementDetail | null> {
-    const isNewest = loads.start()
-    try {
-      const answer = await fetchAgreementByCode(code)
-      if (!isNewest()) return null
-      const isAsked = answer?.agreementCode === code && answer.agreementContent.trim() !== ''
-      if (isAsked) agreement.value = answer
-      else errorMessage.value = '协议内容暂不可用'
-    } catch (failure) {
-      if (!isNewest()) return null
-      log('error', '[useAgreement] 加载协议失败:', failure)
-      errorMessage.value = '协议内容加载失败，请稍后重试'
-    }
-    isLoading.value = false
-    return agreement.value
-  }
-
-  /** Null when the text can't be shown; `errorMessage` says why. */
-  async function fetchAgreement(code: unknown): Promise<AgreementDetail | null> {
+  async function fetchAgreement(code: unknown): Promise<void> {
     const asked = toText(code).trim()
-    if (isLoading.value && running && currentCode.value === asked) return running
-    const isValid = isValidAgreementCode(asked)
-    agreement.value = null
-    currentCode.value = isValid ? asked : ''
-    isLoading.value = isValid
-    errorMessage.value = isValid ? '' : '协议参数无效'
-    if (!isValid) {
-      loads.cancel()
-      return null
-    }
-    running = load(asked)
-    return running
+    if (isLoading.value && currentCode.value === asked) return
+    reset()
+    isInvalid.value = !isValidAgreementCode(asked)
+    currentCode.value = isInvalid.value ? '' : asked
+    if (!isInvalid.value) await reload(asked)
   }
 
   return {

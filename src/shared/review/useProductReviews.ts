@@ -1,18 +1,22 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import type { ServerPage } from '@/base/lists/paging'
+import { useAnswer } from '@/base/useAnswer'
 import { log } from '@/host/log'
-import { fetchProductReviewPage, fetchProductReviewSummary, type ProductReview, type ReviewSummary } from './reviews'
+import { fetchProductReviewPage, fetchProductReviewSummary, type ProductReview } from './reviews'
 
 /** What buyers say about one product: the summary, and the reviews page by page, all of them or those of one tag. */
 export function useProductReviews({ pageSize = 10 } = {}) {
   const spuId = ref('')
   /** "" for all */
   const tagType = ref('')
-  const summary = shallowRef<ReviewSummary>()
+  const {
+    value: summary,
+    loading: summaryLoading,
+    reload: loadSummary,
+    reset: resetSummary,
+  } = useAnswer(() => fetchProductReviewSummary(spuId.value), { logText: '[ProductReviews] 获取评价摘要失败:' })
   const reviews = shallowRef<readonly ProductReview[]>([])
-  const summaryLoading = ref(false)
-  const summaryFailed = ref(false)
   const reviewsLoading = ref(false)
   const reviewsFailure = shallowRef<unknown>()
   const loadingMore = ref(false)
@@ -22,7 +26,6 @@ export function useProductReviews({ pageSize = 10 } = {}) {
   /** rows of the loaded pages, with the empty ones that are not shown */
   let received = 0
 
-  const summaryLoads = newestWins()
   const reviewLoads = newestWins()
 
   function emptyList() {
@@ -33,30 +36,17 @@ export function useProductReviews({ pageSize = 10 } = {}) {
 
   /** Requests nothing; answers for the product shown before no longer count. */
   function initialize(id: string, tag = '') {
-    summaryLoads.cancel()
+    resetSummary()
     reviewLoads.cancel()
     spuId.value = id
     tagType.value = tag
-    summary.value = undefined
     emptyList()
     reviewsFailure.value = undefined
-    for (const flag of [summaryLoading, summaryFailed, reviewsLoading, loadingMore, loadMoreFailed]) flag.value = false
+    for (const flag of [reviewsLoading, loadingMore, loadMoreFailed]) flag.value = false
   }
 
   async function fetchSummary() {
-    if (!spuId.value || summaryLoading.value) return
-    const isNewest = summaryLoads.start()
-    summaryLoading.value = true
-    summaryFailed.value = false
-    try {
-      const answer = await fetchProductReviewSummary(spuId.value)
-      if (isNewest()) summary.value = answer
-    } catch (failure) {
-      log('error', '[ProductReviews] 获取评价摘要失败:', failure)
-      if (isNewest()) summaryFailed.value = true
-    } finally {
-      if (isNewest()) summaryLoading.value = false
-    }
+    if (spuId.value && !summaryLoading.value) await loadSummary()
   }
 
   function isMoreAfter(pageNum: number, { list, leftOut = 0, pages = 0, total }: ServerPage<ProductReview>): boolean {
@@ -109,7 +99,6 @@ export function useProductReviews({ pageSize = 10 } = {}) {
     summary,
     reviews,
     summaryLoading,
-    summaryFailed,
     reviewsLoading,
     reviewsFailure,
     loadingMore,

@@ -1,8 +1,7 @@
-import { computed, ref, shallowRef, watch } from 'vue'
-import { newestWins } from '@/base/lateAnswers'
+import { computed, ref, watch } from 'vue'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
-import { log } from '@/host/log'
+import { useAnswer } from '@/base/useAnswer'
 import { onPageLoad } from '@/host/pages'
 import { useUserStore } from '@/shared/account/userStore'
 import { hasValidAddressId } from '@/shared/address/savedAddress'
@@ -40,37 +39,39 @@ export function useServices(getQuery: () => { categoryId: string; spuName?: stri
 
 /** The services that suppliers sell, by the categories below their own branch of the tree. */
 export function useEnablementPage() {
-  const categoryStatus = ref<'loading' | 'ready' | 'unavailable' | 'error'>('loading')
-  const categoryError = shallowRef<unknown>()
-  const categoryOptions = shallowRef<{ id: string; name: string }[]>([])
   const selectedCategoryId = ref<string>(ENABLEMENT_ROOT_CATEGORY_ID)
   const productScrollTop = ref(0)
   const products = useServices(() => ({ categoryId: selectedCategoryId.value }), '[Enablement] 获取赋能服务商品失败:')
 
-  const loads = newestWins()
-  async function loadCategories(): Promise<void> {
-    const isNewest = loads.start()
-    categoryStatus.value = 'loading'
-    try {
-      const { categories } = await fetchCategoryTree()
-      if (!isNewest()) return
-      const branch = findCategoryById(categories, ENABLEMENT_ROOT_CATEGORY_ID)
-      if (!branch) return void (categoryStatus.value = 'unavailable')
+  const {
+    value: options,
+    loading,
+    failure: categoryError,
+    reload: loadCategories,
+  } = useAnswer(
+    async () => {
+      const branch = findCategoryById((await fetchCategoryTree()).categories, ENABLEMENT_ROOT_CATEGORY_ID)
+      if (!branch) return []
       const children = branch.children.filter(({ id }) => id !== '')
-      categoryOptions.value = [
-        { id: ENABLEMENT_ROOT_CATEGORY_ID, name: '全部' },
+      return [
+        { id: ENABLEMENT_ROOT_CATEGORY_ID as string, name: '全部' },
         ...children.map(({ id, categoryName }) => ({ id, name: categoryName.trim() || '未命名分类' })),
       ]
-      selectedCategoryId.value = ENABLEMENT_ROOT_CATEGORY_ID
-      categoryStatus.value = 'ready'
-      await products.reload()
-    } catch (failure) {
-      log('error', '[Enablement] 获取赋能服务分类失败:', failure)
-      if (!isNewest()) return
-      categoryError.value = failure
-      categoryStatus.value = 'error'
-    }
-  }
+    },
+    {
+      logText: '[Enablement] 获取赋能服务分类失败:',
+      taken({ length }) {
+        selectedCategoryId.value = ENABLEMENT_ROOT_CATEGORY_ID
+        if (length) void products.reload()
+      },
+    },
+  )
+  const categoryOptions = computed(() => options.value ?? [])
+  const categoryStatus = computed(() => {
+    if (loading.value) return 'loading'
+    if (categoryError.value) return 'error'
+    return categoryOptions.value.length ? 'ready' : 'unavailable'
+  })
   onPageLoad(() => void loadCategories())
 
   watch(products.place, () => {
