@@ -1,10 +1,10 @@
 import { computed, ref, watch } from 'vue'
-import { newestWins, sameBuyer } from '@/base/lateAnswers'
+import { sameBuyer } from '@/base/lateAnswers'
 import { promptLogin } from '@/base/login/authCoordinator'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { buildPageUrl } from '@/base/pagePath'
-import { log } from '@/host/log'
+import { useAnswer } from '@/base/useAnswer'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { fetchMarketMembership, type MarketMembershipStatus, type MarketPostType } from './market'
@@ -19,45 +19,35 @@ export function useMembership(logName: string) {
   const page = useOwnPage()
   const userId = () => user.userInfo?.userId
 
+  /** what this phone remembers, until the server has said */
+  const wasMember = ref(user.isLoggedIn && readMarketVipStatus(userId()) === 1)
+  let isSameBuyer = sameBuyer()
+
+  const {
+    value: status,
+    loading,
+    failure: error,
+    reload,
+    reset,
+  } = useAnswer(fetchMarketMembership, {
+    logText: `[${logName}] 获取免费发布次数失败:`,
+    taken({ isVip }) {
+      if (isSameBuyer()) saveMarketVipStatus(userId(), isVip === 1 ? 1 : 0)
+    },
+  })
+  const hasFailed = computed(() => error.value !== undefined)
   /** null: not known */
-  const freeCount = ref<number | null>(null)
-  const isMember = ref(user.isLoggedIn && readMarketVipStatus(userId()) === 1)
-  const loading = ref(false)
-  const error = ref<unknown>()
-  const loads = newestWins()
+  const freeCount = computed(() => (status.value && !hasFailed.value ? freeCountOf(status.value) : null))
+  const isMember = computed(() => !hasFailed.value && (status.value ? status.value.isVip === 1 : wasMember.value))
 
-  function forget(): void {
-    loads.cancel()
-    freeCount.value = null
-    isMember.value = false
-    loading.value = false
-    error.value = undefined
-    clearMarketVipStatus()
-  }
-
-  /** The newest answer counts. */
   async function load(): Promise<void> {
-    if (!user.isLoggedIn) return forget()
-    const isNewest = loads.start()
-    const isSameBuyer = sameBuyer()
-    loading.value = true
-    error.value = undefined
-    try {
-      const status = await fetchMarketMembership()
-      if (!isNewest() || !isSameBuyer()) return
-      freeCount.value = freeCountOf(status)
-      isMember.value = status.isVip === 1
-      saveMarketVipStatus(userId(), isMember.value ? 1 : 0)
-    } catch (failure) {
-      log('error', `[${logName}] 获取免费发布次数失败:`, failure)
-      if (!isNewest()) return
-      error.value = failure
-      freeCount.value = null
-      isMember.value = false
-      clearMarketVipStatus()
-    } finally {
-      if (isNewest()) loading.value = false
+    isSameBuyer = sameBuyer()
+    if (user.isLoggedIn) await reload()
+    else {
+      reset()
+      wasMember.value = false
     }
+    if (!user.isLoggedIn || hasFailed.value) clearMarketVipStatus()
   }
 
   watch(
@@ -101,7 +91,7 @@ export function useMembership(logName: string) {
       if (!user.isLoggedIn) return '登录后获得免费发布机会'
       if (isMember.value) return '会员权益：有效期内发布需求不限次数'
       if (loading.value) return '免费发布机会：查询中...'
-      if (error.value !== undefined || freeCount.value === null) return '免费发布机会：暂时无法获取'
+      if (freeCount.value === null) return '免费发布机会：暂时无法获取'
       return `免费发布机会：剩余${freeCount.value}次`
     }),
     /** `type`: what a post would be that he writes from there */
