@@ -49,7 +49,8 @@ beforeEach(() => {
 
 const open = async () => {
   const page = inPage(useBuyerCertification)
-  await expect.poll(() => page.result.statusLoading.value).toBe(false)
+  const { statusLoading, tagsLoading, detailLoading } = page.result
+  await expect.poll(() => statusLoading.value || tagsLoading.value || detailLoading.value).toBe(false)
   return page
 }
 

@@ -1,11 +1,11 @@
-import { computed, ref, shallowRef } from 'vue'
-import { newestWins } from '@/base/lateAnswers'
+import { computed, ref } from 'vue'
 import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
 import { required } from '@/base/records'
 import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
@@ -17,7 +17,6 @@ import {
   listBusinessTags,
   normalizeCertificationRecord,
   submitCertification,
-  type BusinessTag,
   type CertificationApplication,
   type CertificationSubmitRequest,
   type CertificationSubmitResult,
@@ -58,9 +57,32 @@ const isSameApplication = (record: CertificationApplication, request: Certificat
 
 /** The certification of the buyer's shop: its state, and the application with its private papers. */
 export function useBuyerCertification() {
-  const certificationStatus = ref<CertStatus | null>(null)
-  const statusLoading = ref(false)
-  const statusError = shallowRef<unknown>()
+  const {
+    value: status,
+    loading: statusLoading,
+    failure: statusError,
+    reload: initialize,
+  } = useAnswer(
+    async () => {
+      const answer = await getCertificationStatus()
+      const known = ([0, 1, 2, 3] as const).find((one) => one === answer.status)
+      if (known !== undefined) return known
+      log('error', '[BuyerCertification] 收到未知认证状态:', answer.status)
+      throw new Error('认证状态异常')
+    },
+    {
+      logText: '[BuyerCertification] 获取认证状态失败:',
+      taken(known) {
+        form.value = { ...emptyForm }
+        void loadBusinessTags()
+        if (known !== UNVERIFIED) return void loadDetail()
+        resetDetail()
+        uploads.forEach(({ resetImages }) => resetImages())
+        resumeDraft('certification')
+      },
+    },
+  )
+  const certificationStatus = computed((): CertStatus | null => status.value ?? null)
 
   const businessLicenseUpload = paper('营业执照')
   const portraitIdUpload = paper('身份证人像面')
@@ -77,36 +99,52 @@ export function useBuyerCertification() {
 
   // --- the tags to choose from
 
-  const businessTags = shallowRef<BusinessTag[]>([])
-  const tagsLoading = ref(false)
-  const tagsError = ref('')
-
-  const tagLoads = newestWins()
-  async function loadBusinessTags(): Promise<void> {
-    const isNewest = tagLoads.start()
-    tagsLoading.value = true
-    tagsError.value = ''
-    try {
-      const tags = cleanBusinessTags(await listBusinessTags())
-      if (!isNewest()) return
-      businessTags.value = tags
-      if (!tags.length) tagsError.value = '暂无可用经营标签'
+  const {
+    value: loadedTags,
+    loading: tagsLoading,
+    failure: tagsFailure,
+    reload: loadBusinessTags,
+  } = useAnswer(async () => cleanBusinessTags(await listBusinessTags()), {
+    logText: '[BuyerCertification] 获取经营标签失败:',
+    taken() {
       if (detail.value) fillForm(detail.value) // its tag could not be told before
-    } catch (failure) {
-      if (!isNewest()) return
-      log('error', '[BuyerCertification] 获取经营标签失败:', failure)
-      tagsError.value = '经营标签加载失败'
-    } finally {
-      if (isNewest()) tagsLoading.value = false
-    }
-  }
+    },
+  })
+  const businessTags = computed(() => loadedTags.value ?? [])
+  const tagsError = computed(() => {
+    if (tagsLoading.value) return ''
+    if (tagsFailure.value) return '经营标签加载失败'
+    return loadedTags.value?.length === 0 ? '暂无可用经营标签' : ''
+  })
 
   // --- the last application
 
-  const detail = shallowRef<CertificationApplication | null>(null)
-  const detailLoading = ref(false)
-  const detailError = ref('')
-  const detailFailure = shallowRef<unknown>()
+  const {
+    value: detail,
+    loading: detailLoading,
+    failure: detailFailure,
+    reload: loadDetail,
+    reset: resetDetail,
+  } = useAnswer(getCertificationDetail, {
+    logText: '[BuyerCertification] 获取认证详情失败:',
+    taken(record) {
+      if (!record) return
+      const userStatus = status.value ?? UNVERIFIED
+      if (record.status !== applicationStatuses[userStatus]) {
+        const statuses = { userStatus, applicationStatus: record.status }
+        log('warn', '[BuyerCertification] 用户认证状态与申请详情状态不一致', statuses)
+      }
+      showPapers(record)
+      if (userStatus !== REJECTED) return
+      fillForm(record)
+      resumeDraft('certification')
+    },
+  })
+  const detailError = computed(() => {
+    if (detailLoading.value) return ''
+    if (detailFailure.value) return '认证资料加载失败'
+    return detail.value === null ? '认证资料暂不可用' : ''
+  })
 
   function showPapers(record: CertificationApplication): void {
     const { businessLicenseImage, legalPersonIdPortraitImage, legalPersonIdEmblemImage, storefrontImage } = record
@@ -126,75 +164,11 @@ export function useBuyerCertification() {
     })
   }
 
-  const detailLoads = newestWins()
-  async function loadDetail(): Promise<void> {
-    const isNewest = detailLoads.start()
-    detailLoading.value = true
-    detailError.value = ''
-    detailFailure.value = undefined
-    try {
-      const record = await getCertificationDetail()
-      if (!isNewest()) return
-      detail.value = record
-      if (!record) {
-        detailError.value = '认证资料暂不可用'
-        return
-      }
-      const userStatus = certificationStatus.value ?? UNVERIFIED
-      if (record.status !== applicationStatuses[userStatus]) {
-        const statuses = { userStatus, applicationStatus: record.status }
-        log('warn', '[BuyerCertification] 用户认证状态与申请详情状态不一致', statuses)
-      }
-      showPapers(record)
-      if (userStatus !== REJECTED) return
-      fillForm(record)
-      resumeDraft('certification')
-    } catch (failure) {
-      if (!isNewest()) return
-      log('error', '[BuyerCertification] 获取认证详情失败:', failure)
-      detailError.value = '认证资料加载失败'
-      detailFailure.value = failure
-    } finally {
-      if (isNewest()) detailLoading.value = false
-    }
-  }
-
-  const statusLoads = newestWins()
-  async function initialize(): Promise<void> {
-    const isNewest = statusLoads.start()
-    statusLoading.value = true
-    statusError.value = undefined
-    try {
-      const answer = await getCertificationStatus()
-      if (!isNewest()) return
-      const status = ([0, 1, 2, 3] as const).find((known) => known === answer.status)
-      if (status === undefined) {
-        log('error', '[BuyerCertification] 收到未知认证状态:', answer.status)
-        throw new Error('认证状态异常')
-      }
-      certificationStatus.value = status
-      form.value = { ...emptyForm }
-      if (status === UNVERIFIED) {
-        detail.value = null
-        detailError.value = ''
-        uploads.forEach(({ resetImages }) => resetImages())
-        resumeDraft('certification')
-      }
-      await Promise.all([loadBusinessTags(), status !== UNVERIFIED && loadDetail()])
-    } catch (failure) {
-      if (!isNewest()) return
-      log('error', '[BuyerCertification] 获取认证状态失败:', failure)
-      statusError.value = failure
-    } finally {
-      if (isNewest()) statusLoading.value = false
-    }
-  }
-
   const canStartRejectedEditing = computed(
     () =>
       certificationStatus.value === REJECTED &&
       ![detailError.value, tagsError.value, detailLoading.value, tagsLoading.value].some(Boolean) &&
-      detail.value !== null &&
+      Boolean(detail.value) &&
       businessTags.value.length > 0,
   )
 
@@ -252,10 +226,10 @@ export function useBuyerCertification() {
         find: findStanding,
         holds: (record) => isSameApplication(record, request),
       })
-      certificationStatus.value = PENDING
+      status.value = PENDING
       form.value.isRejectedEditing = false
       endDraft()
-      detailError.value = ''
+      detailFailure.value = undefined
       const sent = present ?? normalizeCertificationRecord({ ...request, ...result, status: 0 })
       detail.value = { ...sent, businessTagNames: tagNamesOf(sent, businessTags.value) }
       invalidatePageRefresh(USER_PAGE)
