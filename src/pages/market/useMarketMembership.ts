@@ -58,7 +58,8 @@ export function useMarketMembership() {
     /** Without an answer nobody knows that he is none. */
     isKnown: computed(() => isMember.value || freeCount.value !== null),
     loading,
-    error,
+    /** goes while another try runs: the page offers one beside what it shows */
+    error: computed(() => (loading.value ? undefined : error.value)),
     updatingVip,
     hasFreeCount: computed(() => freePosts.value > 0),
     statusTitle: computed(() => {

@@ -55,7 +55,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
   )
   const pageError = computed((): DecorationUserError | undefined => {
     if ('error' in viewer.value) return { ...viewer.value.error, canRetry: false }
-    if (error.value) return toDecorationUserError(error.value)
+    if (error.value && !loading.value) return toDecorationUserError(error.value)
     const reason = ownError.value || record.value.error
     return reason ? toDecorationUserError(new Error(reason)) : undefined
   })
