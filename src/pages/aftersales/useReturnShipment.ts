@@ -1,10 +1,11 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { useDraft } from '@/components/forms/useDraft'
 import { onPageLoad } from '@/host/pages'
 import { pickOne, toast } from '@/host/ui'
@@ -35,36 +36,23 @@ export function useReturnShipment() {
   const { form, resumeDraft, endDraft } = useDraft(nothingSent, { pictures: [evidence] })
 
   const aftersaleId = ref('')
-  const detail = shallowRef<Aftersale>()
-  const companies = shallowRef<LogisticsCompany[]>([])
-  const loading = ref(false)
-  const error = shallowRef<unknown>()
+  const {
+    value: loaded,
+    loading,
+    failure: error,
+    reload: load,
+  } = useAnswer(() => Promise.all([aftersaleApi.getAftersaleDetail(aftersaleId.value), listLogisticsCompanies()]), {
+    logText: '[ReturnShipment] 获取售后详情失败:',
+  })
+  const detail = computed(() => loaded.value?.[0])
   /** Stays on after a success, until the page has gone. */
   const submitting = ref(false)
   const isBusy = computed(() => loading.value || evidence.uploading.value || submitting.value)
 
-  async function load(): Promise<void> {
-    if (!aftersaleId.value || loading.value) return
-    loading.value = true
-    error.value = undefined
-    try {
-      const [record, listed] = await Promise.all([
-        aftersaleApi.getAftersaleDetail(aftersaleId.value),
-        listLogisticsCompanies(),
-      ])
-      companies.value = listed
-      detail.value = record
-    } catch (failure) {
-      error.value = failure
-    } finally {
-      loading.value = false
-    }
-  }
-
   onPageLoad((query) => {
     aftersaleId.value = (query.aftersaleId ?? '').trim()
     resumeDraft(`return of ${aftersaleId.value}`)
-    void load()
+    if (aftersaleId.value) void load()
   })
 
   function setReturnMethod(returnMethod: ReturnMethod): void {
@@ -73,10 +61,11 @@ export function useReturnShipment() {
   }
 
   async function chooseCompany(): Promise<void> {
-    const items = companies.value.map(({ companyName }) => companyName)
+    const companies = loaded.value?.[1] ?? []
+    const items = companies.map(({ companyName }) => companyName)
     const index = Math.max(0, items.indexOf(form.value.selectedCompany?.companyName ?? ''))
     const picked = await pickOne({ title: '物流公司', items, index })
-    if (picked !== undefined && !submitting.value) form.value.selectedCompany = companies.value[picked]
+    if (picked !== undefined && !submitting.value) form.value.selectedCompany = companies[picked]
   }
 
   /** What goes to the server; a text tells the buyer what is missing. */
