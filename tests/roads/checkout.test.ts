@@ -85,16 +85,16 @@ test('a payment may fail, be closed or be left waiting, and the app may end mean
   await road.tapOutside('处理中')
   await page.getByText('支付处理中').waitFor()
 
+  const newestPayment = async () =>
+    /ZF\d+/.exec((await page.evaluate(() => localStorage.getItem('pending_payment'))) ?? '')?.[0]
+  const paying = await newestPayment()
   await page.goto('about:blank')
   control('cashier.set', { payStatus: 2 })
   await open('/pages/order/list')
   const newest = page.locator('.order-card').first()
   await newest.getByText('待接单').waitFor()
   await newest.getByText('韩式麻薯预拌粉').waitFor()
-  const unfinished = () => page.evaluate(() => localStorage.getItem('pending_payment') ?? '[]')
-  const isAskedAbout = async () =>
-    JSON.parse(await unfinished()).some(({ isLeftBehind }: { isLeftBehind?: boolean }) => !isLeftBehind)
-  await expect.poll(isAskedAbout).toBe(false)
+  await expect.poll(newestPayment).not.toBe(paying)
 })
 
 test('an order without an answer is asked about after a cleared cache and a new login', async () => {

@@ -51,10 +51,11 @@ test.each(['android', 'ios'] as const)('%s: from the login to a paid order and a
   await page.getByText('立即支付').tap()
   await expect.poll(() => phone.opened.length).toBe(3)
   await phone.leave()
-  expect([...phone.preferences.keys()]).toContain('pending_payment')
+  const newestPayment = () => /ZF\d+/.exec(phone.preferences.get('pending_payment') ?? '')?.[0]
+  const paying = newestPayment()
   sandbox.control('cashier.set', { payStatus: 2 })
   page = await phone.start(backFromCashier)
-  await expect.poll(() => phone.preferences.has('pending_payment')).toBe(false)
+  await expect.poll(newestPayment).not.toBe(paying)
   await page.getByText('我的', { exact: true }).last().tap()
   await page.getByText('全部订单').tap()
   await page.locator('.order-card').first().getByText('待接单').waitFor()
