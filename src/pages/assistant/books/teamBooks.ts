@@ -28,11 +28,11 @@ export function showInviteFailure(failure: unknown): void {
 /** The buyer has the book now, whether or not a list comes after it: it is the one to go on with. */
 function goOnWith(ledger: Ledger, book: LedgerBook | undefined): void {
   if (book) {
-    ledger.addBook(book)
+    ledger.books.addBook(book)
     void ledger.selectBook(book)
   }
   invalidatePageRefresh(LEDGER_HOME)
-  ledger.loadBooks(true).catch((failure: unknown) => log('error', '[assistant] 账本列表加载失败:', failure))
+  ledger.books.loadBooks(true).catch((failure: unknown) => log('error', '[assistant] 账本列表加载失败:', failure))
 }
 
 /** `invited`: the book that the code was looked up for. */

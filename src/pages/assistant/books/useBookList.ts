@@ -13,7 +13,8 @@ const PAGE = '/pages/assistant/book-list'
 
 /** The buyer's books; a tap makes one the current one. */
 export function useBookList() {
-  const { books, bookId, booksLoading, loadBooks, selectBook } = getLedger()
+  const ledger = getLedger()
+  const { books, bookId, booksLoading, loadBooks } = ledger.books
   const user = useUserStore()
   const loadFailure = shallowRef<unknown>()
   const gate = createPageRefreshGate(PAGE, Infinity)
@@ -41,7 +42,7 @@ export function useBookList() {
   async function switchLedgerBook(book: LedgerBook): Promise<void> {
     if (isLeaving) return
     isLeaving = true
-    void selectBook(book)
+    void ledger.selectBook(book)
     invalidatePageRefresh(LEDGER_HOME)
     await goBack()
     isLeaving = false

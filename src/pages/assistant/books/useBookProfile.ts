@@ -12,12 +12,12 @@ import { changeBook } from './changeBook'
 type Picture = 'bookIcon' | 'storefrontPhoto'
 
 /** Name and pictures of a book. */
-export function useBookProfile(ledger: Ledger, isManageable: () => boolean) {
-  const { currentBook, bookId } = ledger
+export function useBookProfile(ledger: Ledger['books'], isManageable: () => boolean) {
+  const { currentBook, bookId, keepBook } = ledger
 
   async function change(wanted: Parameters<typeof changeBook>[1]): Promise<void> {
     const changed = await changeBook(bookId.value, wanted)
-    if (changed) ledger.keepBook(changed)
+    if (changed) keepBook(changed)
     invalidatePageRefresh(LEDGER_HOME)
   }
 

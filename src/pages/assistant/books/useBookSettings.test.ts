@@ -111,13 +111,13 @@ test('a new name and a new picture, saved at once, are both there', async () => 
   await release()
   await Promise.all([picturing, naming])
   const both = { bookName: '新名字', storefrontPhoto: 'https://cdn/k' }
-  expect([saved, getLedger().currentBook.value]).toMatchObject([both, both])
+  expect([saved, getLedger().books.currentBook.value]).toMatchObject([both, both])
 })
 
 test('who leaves a team has left it, whatever the lists say', async () => {
   backend.answers['book-member/members'] = [member('7'), member('8', { isAdmin: 1 })]
   const { dissolveOrLeaveBook, manageable, ownPermission } = await openSettings()
-  getLedger().keepBook({ ...team, isAdmin: false })
+  getLedger().books.keepBook({ ...team, isAdmin: false })
   expect([manageable.value, ownPermission(1)]).toEqual([false, '无权限'])
   backend.answers['book-member/leave'] = () => {
     backend.books = [personal]
@@ -126,7 +126,7 @@ test('who leaves a team has left it, whatever the lists say', async () => {
   const leaving = dissolveOrLeaveBook()
   await leaving
   await vi.runAllTimersAsync()
-  expect([getLedger().currentBook.value, getLedger().books.value, backs]).toEqual([personal, [personal], 1])
+  expect([getLedger().books.currentBook.value, getLedger().books.books.value, backs]).toEqual([personal, [personal], 1])
 })
 
 test.each([
@@ -143,13 +143,13 @@ test.each([
   titles = []
   await dissolveOrLeaveBook()
   await settle()
-  expect([getLedger().books.value, backs, titles]).toEqual([[own], 1, told])
+  expect([getLedger().books.books.value, backs, titles]).toEqual([[own], 1, told])
 })
 
 test('who stays after all, and has been put out of the team meanwhile, sees the next book', async () => {
   const { dissolveOrLeaveBook, isSettled, isTeam } = await openSettings()
   backend.answers['book/dissolve'] = () => {
-    getLedger().dropBook(team.id)
+    getLedger().books.dropBook(team.id)
     return new Error('操作太频繁')
   }
   await dissolveOrLeaveBook()

@@ -45,7 +45,8 @@ const ENDINGS = {
 /** What the current book is called and looks like, who shares it, and the way out of it. */
 export function useBookSettings() {
   const ledger = getLedger()
-  const { currentBook, bookId, isTeamAdmin, currentPermissionCodes } = ledger
+  const { currentBook, bookId } = ledger.books
+  const { isTeamAdmin, currentPermissionCodes } = ledger.team
   const user = useUserStore()
   const { isInSight, closeAfter } = useOwnPage()
 
@@ -56,21 +57,21 @@ export function useBookSettings() {
   const manageable = computed(() => isSettled.value && (!isTeam.value || isTeamAdmin.value))
   const loadFailure = shallowRef<unknown>()
 
-  const setting = useLedgerBookSetting(ledger)
-  const profile = useBookProfile(ledger, () => manageable.value)
+  const setting = useLedgerBookSetting(ledger.books)
+  const profile = useBookProfile(ledger.books, () => manageable.value)
   const loads = newestWins()
 
   async function loadBookSettings(): Promise<void> {
     const isNewest = loads.start()
     loadFailure.value = undefined
     try {
-      await ledger.ensureBook()
+      await ledger.books.ensureBook()
       const id = bookId.value
-      await ledger.loadTeamContext()
+      await ledger.team.loadTeamContext()
       if (!isNewest() || id !== bookId.value) return
       const warn = (text: string) => (failure: unknown) => log('warn', `[assistant] ${text}:`, failure)
       void setting.load().catch(warn('账本自动记账设置加载失败'))
-      if (isTeamAdmin.value) await ledger.loadPermissionOptions().catch(warn('团队权限选项加载失败'))
+      if (isTeamAdmin.value) await ledger.team.loadPermissionOptions().catch(warn('团队权限选项加载失败'))
       if (isNewest() && id === bookId.value) settledId.value = id
     } catch (failure) {
       if (!isNewest()) return
@@ -92,12 +93,14 @@ export function useBookSettings() {
   /** How the buyer is called here; his own row knows best. */
   const ownName = computed(() => {
     const { nickname, displayName } = user.userInfo ?? {}
-    return [ledger.currentMember.value?.userName, nickname, displayName].map(toTrimmedText).find(Boolean) ?? '我的账号'
+    return (
+      [ledger.team.currentMember.value?.userName, nickname, displayName].map(toTrimmedText).find(Boolean) ?? '我的账号'
+    )
   })
   const ownPermission = (type: 1 | 2): string => {
     const code = RIGHTS[type].find((one) => currentPermissionCodes.value.includes(one))
     if (code) return permissionName({ permissionCode: code, permissionName: '' })
-    return ledger.hasTeamContextFailed.value ? '加载失败' : '无权限'
+    return ledger.team.hasTeamContextFailed.value ? '加载失败' : '无权限'
   }
 
   async function switchAutoOrderBill(on: boolean): Promise<void> {
@@ -136,10 +139,10 @@ export function useBookSettings() {
         if (!(failure instanceof RefusedError) || !(await isGone().catch(() => false))) throw failure
         if (ending === ENDINGS.dissolve) showReason(failure, title) // perhaps he was put out, and it goes on
       })
-      ledger.dropBook(id)
+      ledger.books.dropBook(id)
       invalidatePageRefresh(LEDGER_HOME)
       closeAfter(0)
-      ledger
+      ledger.books
         .loadBooks(true, { selectPersonalBook: true })
         .catch((failure: unknown) => log('error', '[assistant] 账本列表加载失败:', failure))
     } catch (failure) {

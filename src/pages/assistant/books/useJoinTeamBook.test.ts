@@ -50,7 +50,7 @@ test('a joined team is the current book, whatever becomes of the list and of the
   }
   await Promise.all([join(), join()])
   await vi.runAllTimersAsync()
-  expect([getLedger().currentBook.value?.id, count('book-member/join')]).toEqual(['team A', 1])
+  expect([getLedger().books.currentBook.value?.id, count('book-member/join')]).toEqual(['team A', 1])
   expect([backend.toasts.includes('加入成功'), joining.value]).toEqual([true, true]) // no more taps until it leaves
 })
 

@@ -6,7 +6,7 @@ import type { LedgerBookSetting } from '../ledger/ledgerRecords'
 import type { Ledger } from '../ledger/useLedger'
 
 /** Whether orders become bills of the current book by themselves. */
-export function useLedgerBookSetting({ bookId }: Ledger) {
+export function useLedgerBookSetting({ bookId }: Ledger['books']) {
   const held = heldFor<LedgerBookSetting | undefined>(() => bookId.value, undefined)
   const loading = ref(false)
 

@@ -30,7 +30,7 @@ test('a buyer put out of the team sees no budget of it, and no ¥0 either', asyn
   backend.answers['budget/list'] = ({ bookId }: Record<string, string>) => [{ ...total, amount: Number(bookId) }]
   const { status, totalBudget } = await openBudget()
   expect([status.value, totalBudget.value?.amount]).toEqual(['ready', 2])
-  getLedger().dropBook('2')
+  getLedger().books.dropBook('2')
   expect(status.value).toBe('waiting')
   await settle()
   expect([status.value, totalBudget.value?.amount]).toEqual(['ready', 1])

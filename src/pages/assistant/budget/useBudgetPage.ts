@@ -25,18 +25,19 @@ const amountText = (budget: LedgerBudget | undefined): string => `${budget?.amou
 /** What may be spent in the month, in all and by category. */
 export function useBudgetPage() {
   const ledger = getLedger()
-  const { currentBook, bookId } = ledger
+  const { currentBook, bookId } = ledger.books
+  const { month: shownMonth, followCalendar } = ledger.month
   const user = useUserStore()
   const { closeAfter } = useOwnPage()
   const budget = useLedgerBudget(ledger)
   const { totalBudget, categoryBudgets, saving } = budget
 
   const isTeam = computed(() => isTeamBook(currentBook.value))
-  const editable = computed(() => !isTeam.value || ledger.canEditMonthlyBudget.value)
+  const editable = computed(() => !isTeam.value || ledger.team.canEditMonthlyBudget.value)
 
   /** The home may show another month than the present one, and the budget is that one's. */
   const monthName = computed(() => {
-    const { year, month } = ledger.month.value
+    const { year, month } = shownMonth.value
     const now = currentLedgerMonth()
     if (year !== now.year) return `${year}年${month}月`
     return month === now.month ? '' : `${month}月`
@@ -57,17 +58,17 @@ export function useBudgetPage() {
     const isNewest = opens.start()
     categories.begin()
     try {
-      if (!(await ledger.ensureBook())) return
-      await ledger.loadTeamContext()
+      if (!(await ledger.books.ensureBook())) return
+      await ledger.team.loadTeamContext()
       if (!isNewest()) return
-      if (!ledger.canViewMonthlyBudget.value) {
-        if (ledger.hasTeamContextFailed.value) throw new Error('权限加载失败')
+      if (!ledger.team.canViewMonthlyBudget.value) {
+        if (ledger.team.hasTeamContextFailed.value) throw new Error('权限加载失败')
         toast({ title: '暂无预算查看权限' })
         closeAfter(300)
         return
       }
       const id = bookId.value
-      const [list] = await Promise.all([ledger.loadCategories(1, true), budget.load()])
+      const [list] = await Promise.all([ledger.entries.loadCategories(1, true), budget.load()])
       const offered = list.filter((one) => one.type === 1 && one.status !== 0)
       if (isNewest()) categories.take(id, offered)
     } catch (failure) {
@@ -78,7 +79,7 @@ export function useBudgetPage() {
   }
   onPageShow(() => {
     if (!user.isLoggedIn) redirectToLogin('/pages/assistant/budget')
-    else if (ledger.followCalendar()) ledger.tellHome()
+    else if (followCalendar()) ledger.tellHome()
     else if (status.value !== 'ready') void open()
   })
   /** The buyer was put out of the team, say. */
@@ -89,7 +90,7 @@ export function useBudgetPage() {
   })
   /** A new one has begun: it has budgets of its own, and what was typed is kept for them. */
   watch(
-    () => ledger.month.value.month,
+    () => shownMonth.value.month,
     () => void (user.isLoggedIn && open()),
   )
 

@@ -14,7 +14,9 @@ type BudgetAmount = Pick<LedgerBudgetSaveRequest, 'budgetType' | 'categoryId' | 
 export type KnownBudgets = Partial<BudgetAmount & { id: string }>[]
 
 /** The budgets of the current book's month. */
-export function useLedgerBudget({ bookId, month, followCalendar, loadOverview }: Ledger) {
+export function useLedgerBudget(ledger: Pick<Ledger, 'books' | 'month'>) {
+  const { bookId } = ledger.books
+  const { month, followCalendar, loadOverview } = ledger.month
   const key = () => `${bookId.value} ${month.value.year}-${month.value.month}`
   const held = heldFor<LedgerBudget[]>(key, [])
   const budgets = held.value

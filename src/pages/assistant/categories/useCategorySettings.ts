@@ -22,7 +22,7 @@ const NAME_LENGTH = 4
 /** The book's categories: their order, the buyer's own ones, and new ones. */
 export function useCategorySettings() {
   const ledger = getLedger()
-  const { bookId } = ledger
+  const { bookId } = ledger.books
   const user = useUserStore()
   const page = useOwnPage()
 
@@ -67,7 +67,7 @@ export function useCategorySettings() {
     initializing = true
     loadFailure.value = undefined
     try {
-      await ledger.ensureBook()
+      await ledger.books.ensureBook()
       await loadCategorySettings()
     } catch (failure) {
       loadFailure.value = failure
@@ -111,7 +111,7 @@ export function useCategorySettings() {
     sortingId.value = moved.id
     try {
       await moveCategory(moved, bookId.value, lists.value[type])
-      ledger.forgetCategories()
+      ledger.entries.forgetCategories()
     } catch (failure) {
       log('error', '[assistant] 分类排序更新失败:', failure)
       lists.value[type] = inOrderOf(before, lists.value[type])
@@ -135,8 +135,8 @@ export function useCategorySettings() {
     lists.value[type] = before.filter(({ id }) => id !== category.id)
     try {
       await removeCategory(category, book)
-      ledger.forgetCategories()
-      ledger.dropFilterCategories(({ id }) => id === category.id)
+      ledger.entries.forgetCategories()
+      ledger.month.dropFilterCategories(({ id }) => id === category.id)
       toast({ title: '已删除' })
     } catch (failure) {
       log('error', '[assistant] 删除分类失败:', failure)
@@ -208,7 +208,7 @@ export function useCategorySettings() {
     adding.value = true
     try {
       await wish.make(newCategory(name, icon.iconUrl))
-      ledger.forgetCategories()
+      ledger.entries.forgetCategories()
       addDialogVisible.value = false
       toast({ title: '添加成功', icon: 'success' })
       void loadCategorySettings()

@@ -46,7 +46,7 @@ test('a bill saved while the home still loads is on it at the next show', async 
   backend.held.clear()
   await show()
   await release()
-  expect([loads(), ledger.summary.value?.profitAmount]).toEqual([2, 7])
+  expect([loads(), ledger.month.summary.value?.profitAmount]).toEqual([2, 7])
 })
 
 test('a refund that the record page has heard of brings its sum along at the next show, and no older one', async () => {
@@ -58,7 +58,7 @@ test('a refund that the record page has heard of brings its sum along at the nex
   const { ledger, reload, show } = await openHome()
   const { pendingRows } = usePendingImport(ledger, reload)
   sums(1)
-  await ledger.loadPendingCount()
+  await ledger.month.loadPendingCount()
   expect(pendingRows.value[1]).toEqual({ type: 2, count: 1, total: undefined })
   await show()
   expect(pendingRows.value[1]).toEqual({ type: 2, count: 1, total: 80 })
@@ -77,10 +77,10 @@ test('after a team was left its place has the money of the next book, with or wi
   const { ledger, show } = await openHome()
   await ledger.selectBook(team)
   backend.answers['book/list'] = 'lost'
-  ledger.dropBook('2')
+  ledger.books.dropBook('2')
   invalidatePageRefresh(LEDGER_HOME)
   await show()
-  expect([ledger.status.summary.value, ledger.summary.value?.profitAmount]).toEqual(['ready', 103])
+  expect([ledger.month.status.summary.value, ledger.month.summary.value?.profitAmount]).toEqual(['ready', 103])
   expect(ledger.isHomeComplete.value).toBe(true)
 })
 
@@ -88,12 +88,12 @@ test('a deleted bill and its money are gone although nothing can be loaded after
   backend.answers['book/monthlyStatistics'] = { incomeAmount: 10, expenseAmount: 5.3, profitAmount: 4.7, billCount: 3 }
   const { ledger, reload } = await openHome()
   const { deleteLedgerBill } = useBillRows(ledger, reload)
-  const [bill] = ledger.bills.value as [LedgerBill]
+  const [bill] = ledger.month.bills.value as [LedgerBill]
   for (const path of ['bill/findByPage', 'book/monthlyStatistics']) backend.answers[path] = 'lost'
   await Promise.all([deleteLedgerBill(bill), deleteLedgerBill(bill)])
   await settle()
-  expect([ledger.bills.value, count('bill/delete')]).toEqual([[], 1])
-  expect(ledger.summary.value).toMatchObject({ expenseAmount: 0.3, profitAmount: 9.7, billCount: 2 })
+  expect([ledger.month.bills.value, count('bill/delete')]).toEqual([[], 1])
+  expect(ledger.month.summary.value).toMatchObject({ expenseAmount: 0.3, profitAmount: 9.7, billCount: 2 })
   expect(backend.toasts).toContain('已删除')
   expect(backend.toasts).not.toContain('删除失败，请重试')
 })
@@ -105,7 +105,7 @@ test.each(['list', 'book', 'month'])('when a %s has no bills left, the right to 
   backend.answers['book-member/members'] = granted('LEDGER_BILL_VIEW_ALL')
   const { ledger, switchAssistantTab, reload, changeLedgerMonth } = await openHome()
   await ledger.selectBook({ ...team, isAdmin: false })
-  const mayRead = () => ledger.hasPermission('LEDGER_BILL_VIEW_ALL')
+  const mayRead = () => ledger.team.hasPermission('LEDGER_BILL_VIEW_ALL')
   const before = mayRead()
   backend.answers['book-member/members'] = granted()
   backend.answers['bill/findByPage'] = { list: [] }

@@ -32,6 +32,7 @@ export type BookMenuAction = 'settings' | 'scan' | 'invite' | 'createTeam'
 /** The ledger's home: one book, one month, three tabs. */
 export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } = {}) {
   const ledger = getLedger()
+  const { month } = ledger
   const user = useUserStore()
   const { isInSight } = useOwnPage()
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(LEDGER_HOME)
@@ -50,7 +51,7 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
 
   /** The page itself says what is missing, beside its "重试". */
   function isTold(): boolean {
-    const { summary, budget, bills, groupedBills, latestDays, categoryRanking } = ledger.status
+    const { summary, budget, bills, groupedBills, latestDays, categoryRanking } = month.status
     const parts = {
       overview: [summary, budget, bills],
       detail: [groupedBills],
@@ -71,29 +72,31 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
     gate.markPageRefreshed()
     try {
       await load()
-      if (ledger.isOverviewStale.value) throw new Error('部分数据未加载')
+      if (month.isOverviewStale.value) throw new Error('部分数据未加载')
       holdPlace()
     } catch (failure) {
       bookFailure.value = failure
       invalidatePageRefresh(LEDGER_HOME)
       throw failure
     } finally {
-      hasNoBook.value = !ledger.currentBook.value
+      hasNoBook.value = !ledger.books.currentBook.value
     }
   }
 
+  /** When a list has no bills left, the buyer's right to read them may have been taken away meanwhile. */
+  async function loadBills(load: Promise<void>, bills: { value: readonly unknown[] }): Promise<void> {
+    await load
+    if (!bills.value.length) await ledger.team.loadTeamContext()
+  }
+
   async function loadTab(): Promise<void> {
-    if (activeTab.value === 'detail') {
-      await ledger.loadGroupedBills()
-      // his right to read them may have been taken away meanwhile
-      if (!ledger.groupedBills.value.length) await ledger.loadTeamContext()
-    }
-    if (activeTab.value === 'statistics') await ledger.loadStatistics()
+    if (activeTab.value === 'detail') await loadBills(month.loadGroupedBills(), month.groupedBills)
+    if (activeTab.value === 'statistics') await month.loadStatistics()
   }
 
   async function open(): Promise<void> {
     hasNoBook.value = false
-    if (ledger.followCalendar()) invalidatePageRefresh(LEDGER_HOME)
+    if (month.followCalendar()) invalidatePageRefresh(LEDGER_HOME)
     try {
       try {
         if (gate.shouldRefreshPage()) await refresh(ledger.initialize)
@@ -130,8 +133,8 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
 
   /** After the buyer has changed the book here: its sums, its bills and the open tab. */
   async function reload(): Promise<void> {
-    await Promise.all([refresh(ledger.loadOverview), loadTab()]).catch((failure: unknown) =>
-      log('error', '[assistant] 刷新账本失败:', failure),
+    await Promise.all([refresh(() => loadBills(month.loadOverview(), month.bills)), loadTab()]).catch(
+      (failure: unknown) => log('error', '[assistant] 刷新账本失败:', failure),
     )
   }
 
@@ -144,7 +147,7 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
     }
   }
   const loadMore = () =>
-    ledger.loadGroupedBills(false).catch((failure: unknown) => fail(...TAB_FAILURES.detail, failure))
+    month.loadGroupedBills(false).catch((failure: unknown) => fail(...TAB_FAILURES.detail, failure))
 
   async function switchAssistantTab(key: AssistantTab): Promise<void> {
     onMove()
@@ -153,16 +156,17 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
   }
 
   const monthValue = computed(() => {
-    const { year, month } = ledger.month.value
-    return `${year}-${String(month).padStart(2, '0')}`
+    const { year, month: number } = month.month.value
+    return `${year}-${String(number).padStart(2, '0')}`
   })
   async function changeLedgerMonth(value: string): Promise<void> {
-    const [year, month] = value.split('-').map(Number)
-    if (!year || !month) return
+    const [year, number] = value.split('-').map(Number)
+    if (!year || !number) return
     onMove()
     try {
       const statistics = activeTab.value === 'statistics'
-      const change = () => Promise.all([ledger.setMonth(year, month), statistics && ledger.loadStatistics()])
+      const change = () =>
+        Promise.all([loadBills(month.setMonth(year, number), month.bills), statistics && month.loadStatistics()])
       await refresh(async () => void (await change()))
     } catch (failure) {
       fail('切换账本月份', '月份数据加载失败，请重试', failure)
@@ -172,9 +176,9 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
 
   // --- the book and its menu
 
-  const isTeam = computed(() => isTeamBook(ledger.currentBook.value))
+  const isTeam = computed(() => isTeamBook(ledger.books.currentBook.value))
   const isCertified = computed(() => user.userInfo?.certStatus === 2)
-  const mayInvite = computed(() => isTeam.value && ledger.isTeamAdmin.value)
+  const mayInvite = computed(() => isTeam.value && ledger.team.isTeamAdmin.value)
 
   const isMenuOpen = ref(false)
   const { scan } = useInviteCodeScanner((inviteCode) =>

@@ -18,17 +18,17 @@ export function useBillFilters(ledger: Ledger) {
 
   // --- search
 
-  const searchText = ref(ledger.billSearchKeyword.value)
+  const searchText = ref(ledger.month.billSearchKeyword.value)
   const canSearch = computed(() => searchText.value.trim() !== '')
 
   function typeSearch(text: string): void {
     searchText.value = text
-    if (!canSearch.value && ledger.billSearchKeyword.value) void apply(ledger.setBillSearchKeyword())
+    if (!canSearch.value && ledger.month.billSearchKeyword.value) void apply(ledger.month.setBillSearchKeyword())
   }
   function search(): void {
     if (!canSearch.value) return
     searchText.value = searchText.value.trim()
-    void apply(ledger.setBillSearchKeyword(searchText.value))
+    void apply(ledger.month.setBillSearchKeyword(searchText.value))
   }
 
   // --- filters
@@ -42,9 +42,9 @@ export function useBillFilters(ledger: Ledger) {
 
   const filterCount = computed(
     () =>
-      Number(ledger.billFilterType.value !== undefined) +
-      Number(ledger.billFilterSource.value !== undefined) +
-      ledger.billFilterCategoryIds.value.length,
+      Number(ledger.month.billFilterType.value !== undefined) +
+      Number(ledger.month.billFilterSource.value !== undefined) +
+      ledger.month.billFilterCategoryIds.value.length,
   )
   const categoryGroups = computed(() =>
     [
@@ -63,13 +63,13 @@ export function useBillFilters(ledger: Ledger) {
     const isNewest = categoryLoads.start()
     categoryStatus.value = 'waiting'
     try {
-      const lists = await Promise.all([ledger.loadCategories(1), ledger.loadCategories(2)])
+      const lists = await Promise.all([ledger.entries.loadCategories(1), ledger.entries.loadCategories(2)])
       if (!isNewest()) return
       ;[expense.value, income.value] = lists
       const known = lists.flat().map(({ id }) => id)
       const isGone = ({ id }: { id: string }) => !known.includes(id)
       categoryIds.value = categoryIds.value.filter((id) => !isGone({ id }))
-      ledger.dropFilterCategories(isGone)
+      ledger.month.dropFilterCategories(isGone)
       categoryStatus.value = 'ready'
     } catch (failure) {
       if (!isNewest()) return
@@ -79,9 +79,9 @@ export function useBillFilters(ledger: Ledger) {
   }
 
   function openFilter(): void {
-    type.value = ledger.billFilterType.value
-    source.value = ledger.billFilterSource.value
-    categoryIds.value = [...ledger.billFilterCategoryIds.value]
+    type.value = ledger.month.billFilterType.value
+    source.value = ledger.month.billFilterSource.value
+    categoryIds.value = [...ledger.month.billFilterCategoryIds.value]
     expense.value = income.value = []
     isOpening = openings.start()
     isFilterOpen.value = true
@@ -99,7 +99,7 @@ export function useBillFilters(ledger: Ledger) {
   }
   async function confirmFilter(): Promise<void> {
     const isSameSheet = isOpening
-    await apply(ledger.setBillFilters({ type: type.value, source: source.value, categoryIds: categoryIds.value }))
+    await apply(ledger.month.setBillFilters({ type: type.value, source: source.value, categoryIds: categoryIds.value }))
     if (isSameSheet()) isFilterOpen.value = false
   }
 

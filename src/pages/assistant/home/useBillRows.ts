@@ -36,7 +36,7 @@ export function useBillRows(ledger: Ledger, reload: () => Promise<void>) {
       })
       if (!confirm) return
       openedBillId.value = ''
-      const drop = ledger.prepareDrop(bill)
+      const drop = ledger.month.prepareDrop(bill)
       await deleteBill(bill)
       drop()
       toast({ title: '已删除' })

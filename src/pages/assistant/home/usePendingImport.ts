@@ -11,9 +11,9 @@ import type { Ledger } from '../ledger/useLedger'
 /** Orders and refunds that wait to be noted, and taking them into the book. */
 export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   const pendingRows = computed(() => {
-    const { orderCount, refundCount } = ledger.pendingMessageCount.value
+    const { orderCount, refundCount } = ledger.month.pendingMessageCount.value
     return ([1, 2] as const).map((type) => {
-      const group = ledger.pendingGroups.value.find((one) => one.type === type)
+      const group = ledger.month.pendingGroups.value.find((one) => one.type === type)
       const count = (type === 1 ? orderCount : refundCount) || (group?.pendingCount ?? 0)
       return { type, count, total: group?.totalAmount }
     })
@@ -25,8 +25,8 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   const pendingType = ref<LedgerPendingType>(1)
   const categoryId = ref('')
 
-  const categories = computed(() => ledger.categories.value.filter((one) => one.type === pendingType.value))
-  const messages = computed(() => ledger.pendingMessages.value.filter((one) => one.type === pendingType.value))
+  const categories = computed(() => ledger.entries.categories.value.filter((one) => one.type === pendingType.value))
+  const messages = computed(() => ledger.entries.pendingMessages.value.filter((one) => one.type === pendingType.value))
   const { chosenIds, choose, toggle } = usePendingChoice(() => messages.value)
   const categoryName = computed(() => categories.value.find((one) => one.id === categoryId.value)?.name)
 
@@ -41,7 +41,7 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
     categoryId.value = ''
     isPendingOpen.value = true
     try {
-      await Promise.all([ledger.loadPendingMessages(type), ledger.loadCategories(type)])
+      await Promise.all([ledger.entries.loadPendingMessages(type), ledger.entries.loadCategories(type)])
       if (isNewest()) pendingStatus.value = 'ready'
     } catch (failure) {
       if (!isNewest()) return
@@ -59,12 +59,12 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   }
 
   async function confirmPendingImport(): Promise<void> {
-    if (ledger.saving.value) return
+    if (ledger.entries.saving.value) return
     if (!chosenIds.value.length || !categoryName.value) return toast({ title: '请选择消息和记账分类' })
     const isSameSheet = isOpening
     try {
       const chosen = { messageIds: chosenIds.value, categoryId: categoryId.value }
-      if (!(await ledger.importPendingMessages(chosen))) return
+      if (!(await ledger.entries.importPendingMessages(chosen))) return
       if (isSameSheet()) isPendingOpen.value = false
       toast({ title: '导入成功', icon: 'success' })
       void reload()

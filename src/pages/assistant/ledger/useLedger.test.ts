@@ -22,81 +22,86 @@ test('a buyer without a book gets his own one, also when the answer to that is l
   backend.books = []
   backend.answers['book/add'] = () => ((backend.books = [personal]), 'lost')
   const ledger = await openLedger()
-  expect([ledger.currentBook.value, backend.storage.content.get('assistant_selected_book_id')]).toEqual([personal, '1'])
+  expect([ledger.books.currentBook.value, backend.storage.content.get('assistant_selected_book_id')]).toEqual([
+    personal,
+    '1',
+  ])
   expect(count('book/add')).toBe(1)
 })
 
 test('the month and book on show have their own money, whatever answers late', async () => {
   const ledger = await openLedger()
-  expect(ledger.summary.value?.profitAmount).toBe(103)
+  expect(ledger.month.summary.value?.profitAmount).toBe(103)
 
   const release = hold('book/monthlyStatistics')
   const ends: string[] = []
-  void ledger.setMonth(2026, 4).then(() => ends.push('April'))
+  void ledger.month.setMonth(2026, 4).then(() => ends.push('April'))
   await settle()
-  expect([ledger.summary.value, ledger.status.summary.value]).toEqual([undefined, 'waiting'])
+  expect([ledger.month.summary.value, ledger.month.status.summary.value]).toEqual([undefined, 'waiting'])
   const releaseNewer = hold('book/monthlyStatistics')
   void ledger.selectBook(team).then(() => ends.push('team'))
   await settle()
   await release()
-  expect([ledger.summary.value, ends]).toEqual([undefined, []]) // whoever asked waits for what counts
+  expect([ledger.month.summary.value, ends]).toEqual([undefined, []]) // whoever asked waits for what counts
   await releaseNewer()
-  expect([ledger.summary.value?.profitAmount, ends.length]).toEqual([204, 2])
+  expect([ledger.month.summary.value?.profitAmount, ends.length]).toEqual([204, 2])
 })
 
 test('what could not be loaded says so, and stays when it is for the same month', async () => {
   const ledger = await openLedger()
   for (const path of ['book/monthlyStatistics', 'bill/findByPage', 'message/pendingCount'])
     backend.answers[path] = 'lost'
-  await ledger.loadOverview()
-  expect([ledger.summary.value?.profitAmount, ledger.bills.value.length]).toEqual([103, 1])
-  expect(ledger.pendingMessageCount.value).toEqual({ orderCount: 0, refundCount: 0 })
-  await ledger.setMonth(2026, 4)
-  expect([ledger.summary.value, ledger.bills.value]).toEqual([undefined, []])
-  expect([ledger.status.summary.value, ledger.status.bills.value, ledger.status.budget.value]).toEqual([
-    ...['failed', 'failed', 'ready'],
-  ])
+  await ledger.month.loadOverview()
+  expect([ledger.month.summary.value?.profitAmount, ledger.month.bills.value.length]).toEqual([103, 1])
+  expect(ledger.month.pendingMessageCount.value).toEqual({ orderCount: 0, refundCount: 0 })
+  await ledger.month.setMonth(2026, 4)
+  expect([ledger.month.summary.value, ledger.month.bills.value]).toEqual([undefined, []])
+  expect([
+    ledger.month.status.summary.value,
+    ledger.month.status.bills.value,
+    ledger.month.status.budget.value,
+  ]).toEqual([...['failed', 'failed', 'ready']])
 })
 
 test('a bill saved while the overview loads is in the next one, and its caller waits for it', async () => {
   const ledger = await openLedger()
   const release = hold('book/monthlyStatistics')
-  void ledger.loadOverview()
+  void ledger.month.loadOverview()
   await settle()
   backend.answers['book/monthlyStatistics'] = { profitAmount: 1 }
-  const reloaded = ledger.loadOverview()
+  const reloaded = ledger.month.loadOverview()
   await release()
   await reloaded
-  expect(ledger.summary.value?.profitAmount).toBe(1)
+  expect(ledger.month.summary.value?.profitAmount).toBe(1)
 })
 
 test('the day list joins a day that a page has cut, and follows month and filters', async () => {
   const ledger = await openLedger()
-  await ledger.setBillFilters({ type: 2 })
+  await ledger.month.setBillFilters({ type: 2 })
   expect(count('bill/findGroupedByPage')).toBe(0)
   backend.answers['bill/findGroupedByPage'] = { list: [day('2026-03-05', ['a', 'b'], 9)], pageNum: 1, pages: 2 }
-  await ledger.loadGroupedBills()
+  await ledger.month.loadGroupedBills()
   backend.answers['bill/findGroupedByPage'] = {
     list: [day('2026-03-05', ['b', 'c'], 12), day('2026-03-04', ['d'])],
     pageNum: 2,
     pages: 2,
   }
-  await Promise.all([ledger.loadGroupedBills(false), ledger.loadGroupedBills(false)])
-  expect(ledger.groupedBills.value.map((one) => [one.expenseAmount, one.bills.map(({ id }) => id)])).toEqual([
+  await Promise.all([ledger.month.loadGroupedBills(false), ledger.month.loadGroupedBills(false)])
+  expect(ledger.month.groupedBills.value.map((one) => [one.expenseAmount, one.bills.map(({ id }) => id)])).toEqual([
     [12, ['a', 'b', 'c']],
     [0, ['d']],
   ])
-  expect([ledger.hasMoreGroupedBills.value, count('bill/findGroupedByPage')]).toEqual([false, 2])
+  expect([ledger.month.hasMoreGroupedBills.value, count('bill/findGroupedByPage')]).toEqual([false, 2])
 
   const release = hold('bill/findGroupedByPage')
-  void ledger.setBillSearchKeyword(' 鸡蛋 ')
+  void ledger.month.setBillSearchKeyword(' 鸡蛋 ')
   await settle()
-  expect([ledger.groupedBills.value, ledger.status.groupedBills.value]).toEqual([[], 'waiting'])
+  expect([ledger.month.groupedBills.value, ledger.month.status.groupedBills.value]).toEqual([[], 'waiting'])
   backend.answers['bill/findGroupedByPage'] = { list: [day('2026-03-01', ['e'])] }
-  const newer = ledger.setBillSearchKeyword('  ')
+  const newer = ledger.month.setBillSearchKeyword('  ')
   await release()
   await newer
-  expect(ledger.groupedBills.value).toMatchObject([day('2026-03-01', ['e'])])
+  expect(ledger.month.groupedBills.value).toMatchObject([day('2026-03-01', ['e'])])
   expect(backend.sent.filter(([path]) => path === 'bill/findGroupedByPage').map(([, query]) => query.keyword)).toEqual([
     ...[undefined, undefined, '鸡蛋', undefined],
   ])
@@ -106,9 +111,9 @@ test('days without a date keep their own sums, and stay off the chart', async ()
   const ledger = await openLedger()
   const undated = (id: number, expenseAmount: number) => ({ billDate: null, expenseAmount, bills: [{ id }] })
   backend.answers['bill/findGroupedByPage'] = { list: [undated(1, 5), day('2026-03-05', ['2'], 9), undated(3, 7)] }
-  await Promise.all([ledger.loadGroupedBills(), ledger.loadStatistics()])
-  expect(ledger.groupedBills.value.map((one) => one.expenseAmount)).toEqual([5, 9, 7])
-  expect(ledger.latestDays.value.map((one) => one.expenseAmount)).toEqual([9])
+  await Promise.all([ledger.month.loadGroupedBills(), ledger.month.loadStatistics()])
+  expect(ledger.month.groupedBills.value.map((one) => one.expenseAmount)).toEqual([5, 9, 7])
+  expect(ledger.month.latestDays.value.map((one) => one.expenseAmount)).toEqual([9])
 })
 
 test('the chart has whole days, of as many pages as it takes', async () => {
@@ -121,9 +126,9 @@ test('the chart has whole days, of as many pages as it takes', async () => {
     list: type ? [] : pages[Number(pageNum) - 1],
     pages: 3,
   })
-  await ledger.setBillFilters({ type: 1 })
-  await ledger.loadStatistics()
-  expect(ledger.latestDays.value.map((one) => one.expenseAmount)).toEqual([2, 3, 4, 5, 6, 7, 8, 9])
+  await ledger.month.setBillFilters({ type: 1 })
+  await ledger.month.loadStatistics()
+  expect(ledger.month.latestDays.value.map((one) => one.expenseAmount)).toEqual([2, 3, 4, 5, 6, 7, 8, 9])
   expect(count('bill/findGroupedByPage')).toBe(2)
 })
 
@@ -132,23 +137,23 @@ test('a team that the buyer left, or that put him out, is gone; one that he just
   await ledger.selectBook(team)
   backend.books = [personal]
   await ledger.refreshAll()
-  expect([ledger.currentBook.value, ledger.selectedBookId.value]).toEqual([personal, '1'])
+  expect([ledger.books.currentBook.value, ledger.books.selectedBookId.value]).toEqual([personal, '1'])
 
   const joined = { ...team, id: '3' }
-  ledger.addBook(joined)
+  ledger.books.addBook(joined)
   await ledger.selectBook(joined)
   await ledger.refreshAll() // this list doesn't know it yet
-  expect([ledger.currentBook.value?.id, ledger.books.value.length]).toEqual(['3', 2])
+  expect([ledger.books.currentBook.value?.id, ledger.books.books.value.length]).toEqual(['3', 2])
 
   backend.books = [personal, joined]
   const release = hold('book/list')
-  void ledger.loadBooks(true) // knows nothing of the leaving
+  void ledger.books.loadBooks(true) // knows nothing of the leaving
   await settle()
   backend.books = [personal]
-  ledger.dropBook('3')
-  ledger.keepBook(joined) // a change that was on its way is answered
-  expect([ledger.currentBook.value, ledger.books.value]).toEqual([personal, [personal]])
-  const fresh = ledger.loadBooks(true, { selectPersonalBook: true })
+  ledger.books.dropBook('3')
+  ledger.books.keepBook(joined) // a change that was on its way is answered
+  expect([ledger.books.currentBook.value, ledger.books.books.value]).toEqual([personal, [personal]])
+  const fresh = ledger.books.loadBooks(true, { selectPersonalBook: true })
   await release()
   expect(await fresh).toEqual([personal])
 })
@@ -158,11 +163,11 @@ test('a book read back late does not become the current one again', async () => 
   await ledger.selectBook(team)
   const release = hold('book/getById')
   backend.answers['book/getById'] = { ...team, inviteCode: 'NEW' }
-  const read = ledger.rereadBook('2')
+  const read = ledger.books.rereadBook('2')
   await settle()
   await ledger.selectBook(personal)
   await release()
-  expect([await read, ledger.currentBook.value]).toEqual([undefined, personal])
+  expect([await read, ledger.books.currentBook.value]).toEqual([undefined, personal])
 })
 
 test('rights are those of the own row, else of the grants, and none when nobody tells', async () => {
@@ -175,41 +180,41 @@ test('rights are those of the own row, else of the grants, and none when nobody 
   }
   backend.answers['book-member/members'] = [row]
   const ledger = await openLedger()
-  expect(ledger.canEditMonthlyBudget.value).toBe(true) // his own book
+  expect(ledger.team.canEditMonthlyBudget.value).toBe(true) // his own book
   await ledger.selectBook(asMember)
-  expect([ledger.canViewMonthlyBudget.value, ledger.canEditMonthlyBudget.value]).toEqual([true, false])
-  expect([ledger.members.value[0]?.userName, ledger.isTeamAdmin.value]).toEqual(['张小禾', false])
+  expect([ledger.team.canViewMonthlyBudget.value, ledger.team.canEditMonthlyBudget.value]).toEqual([true, false])
+  expect([ledger.team.members.value[0]?.userName, ledger.team.isTeamAdmin.value]).toEqual(['张小禾', false])
 
   backend.answers['book-member/members'] = 'lost'
   backend.answers['permission/current'] = [{ permissionCode: 'LEDGER_BUDGET_EDIT' }]
-  await ledger.loadTeamContext()
-  expect([ledger.members.value, ledger.canEditMonthlyBudget.value]).toEqual([[], true])
+  await ledger.team.loadTeamContext()
+  expect([ledger.team.members.value, ledger.team.canEditMonthlyBudget.value]).toEqual([[], true])
   backend.answers['permission/current'] = 'lost'
-  await ledger.loadTeamContext()
-  expect(ledger.canViewMonthlyBudget.value).toBe(false)
+  await ledger.team.loadTeamContext()
+  expect(ledger.team.canViewMonthlyBudget.value).toBe(false)
 
   backend.answers['book-member/members'] = [{ ...row, isAdmin: true }]
-  await ledger.loadTeamContext()
-  expect([ledger.isTeamAdmin.value, ledger.canEditMonthlyBudget.value]).toEqual([true, true])
+  await ledger.team.loadTeamContext()
+  expect([ledger.team.isTeamAdmin.value, ledger.team.canEditMonthlyBudget.value]).toEqual([true, true])
 })
 
 test('the categories on offer are those asked for last, and every caller gets his own', async () => {
   const ledger = await openLedger()
   backend.answers['category/list'] = ({ bookId, type }: Record<string, string>) => [{ id: `${bookId}-${type}` }]
   const release = hold('category/list')
-  const [expense, again] = [ledger.loadCategories(1), ledger.loadCategories(1, true)]
+  const [expense, again] = [ledger.entries.loadCategories(1), ledger.entries.loadCategories(1, true)]
   await settle()
   backend.held.clear()
-  expect(await ledger.loadCategories(2)).toMatchObject([{ id: '1-2' }])
+  expect(await ledger.entries.loadCategories(2)).toMatchObject([{ id: '1-2' }])
   await release()
-  expect([await expense, await again, ledger.categories.value]).toMatchObject([
+  expect([await expense, await again, ledger.entries.categories.value]).toMatchObject([
     [{ id: '1-1' }],
     [{ id: '1-1' }],
     [{ id: '1-2' }],
   ])
   expect(count('category/list')).toBe(2)
   await ledger.selectBook(team)
-  expect(ledger.categories.value).toEqual([])
+  expect(ledger.entries.categories.value).toEqual([])
 })
 
 test('nothing of one buyer reaches the next', async () => {
@@ -220,11 +225,11 @@ test('nothing of one buyer reaches the next', async () => {
   resetLedger()
   await release()
   await loading
-  expect([ledger.books.value, ledger.summary.value, ledger.pendingMessageCount.value.orderCount]).toEqual([
-    [],
-    undefined,
-    0,
-  ])
+  expect([
+    ledger.books.books.value,
+    ledger.month.summary.value,
+    ledger.month.pendingMessageCount.value.orderCount,
+  ]).toEqual([[], undefined, 0])
 })
 
 test.each([
@@ -234,22 +239,22 @@ test.each([
 ] as const)('after %s new login the ledger goes on with its book and month', async (_, userId, reason, book, isHis) => {
   const ledger = await openLedger()
   await ledger.selectBook(team)
-  await ledger.setMonth(2020, 3)
+  await ledger.month.setMonth(2020, 3)
   clearSession(reason)
   useUserStore().setSession({ token: 'c.d', expiresAt: null, userInfo: { userId, userType: 1, username: '' } })
   await ledger.initialize()
-  expect([ledger.currentBook.value?.id, ledger.month.value.year === 2020]).toEqual([book, isHis])
+  expect([ledger.books.currentBook.value?.id, ledger.month.month.value.year === 2020]).toEqual([book, isHis])
 })
 
 test('a second save is told that nothing was sent', async () => {
   const ledger = await openLedger()
   const release = hold('bill/add')
   const eggs = { bookId: '1', type: 2, amount: 12.5 } as LedgerBillSaveRequest
-  const first = ledger.saveBill(eggs)
-  const taking = ledger.importPendingMessages({ messageIds: ['4'], categoryId: '5' })
-  expect([await ledger.saveBill(eggs), await taking]).toEqual([false, false])
+  const first = ledger.entries.saveBill(eggs)
+  const taking = ledger.entries.importPendingMessages({ messageIds: ['4'], categoryId: '5' })
+  expect([await ledger.entries.saveBill(eggs), await taking]).toEqual([false, false])
   await release()
-  expect([await first, ledger.saving.value, count('bill/add')]).toEqual([true, false, 1])
+  expect([await first, ledger.entries.saving.value, count('bill/add')]).toEqual([true, false, 1])
   await vi.runAllTimersAsync()
 })
 
@@ -257,13 +262,13 @@ test('the month follows the calendar until the buyer picks another one', async (
   const ledger = await openLedger()
   const monthAfter = async (date: Date) => {
     vi.setSystemTime(date)
-    await ledger.loadOverview()
-    return [ledger.month.value.month, ledger.summary.value?.profitAmount]
+    await ledger.month.loadOverview()
+    return [ledger.month.month.value.month, ledger.month.summary.value?.profitAmount]
   }
   expect(await monthAfter(new Date(2026, 3, 1))).toEqual([4, 104])
-  await ledger.setMonth(2026, 2)
+  await ledger.month.setMonth(2026, 2)
   expect(await monthAfter(new Date(2026, 4, 1))).toEqual([2, 102])
-  await ledger.setMonth(2026, 5)
+  await ledger.month.setMonth(2026, 5)
   expect(await monthAfter(new Date(2026, 5, 1))).toEqual([6, 106])
 })
 
@@ -275,31 +280,31 @@ test('a partner who deletes while the days are paged hides no bill, and a renewa
     pages: Math.ceil(bills.length / 2),
     total: bills.length,
   })
-  const shown = () => ledger.groupedBills.value.flatMap((one) => one.bills.map(({ id }) => id)).join('')
-  await ledger.loadGroupedBills()
+  const shown = () => ledger.month.groupedBills.value.flatMap((one) => one.bills.map(({ id }) => id)).join('')
+  await ledger.month.loadGroupedBills()
   bills = ['b', 'c', 'd', 'e', 'f']
-  await ledger.loadGroupedBills(false)
+  await ledger.month.loadGroupedBills(false)
   expect(shown()).toBe('bcde')
-  await ledger.loadGroupedBills()
+  await ledger.month.loadGroupedBills()
   expect(shown()).toBe('bcde')
 })
 
 test('a deleted bill is taken off sums once, when newer ones lack it already', async () => {
   backend.answers['book/monthlyStatistics'] = { expenseAmount: 75 }
   const ledger = await openLedger()
-  const [bill] = ledger.bills.value as [LedgerBill]
-  const drop = ledger.prepareDrop(bill)
+  const [bill] = ledger.month.bills.value as [LedgerBill]
+  const drop = ledger.month.prepareDrop(bill)
   backend.answers['book/monthlyStatistics'] = { expenseAmount: 3 }
   backend.answers['bill/findByPage'] = 'lost'
-  await ledger.loadOverview()
+  await ledger.month.loadOverview()
   drop()
-  expect([ledger.summary.value?.expenseAmount, ledger.bills.value]).toEqual([3, []])
+  expect([ledger.month.summary.value?.expenseAmount, ledger.month.bills.value]).toEqual([3, []])
 })
 
 test.each([
-  ['bills', 'bill/findGroupedByPage', (ledger: Ledger) => ledger.loadGroupedBills()],
-  ['categories', 'category/list', (ledger: Ledger) => ledger.loadCategories(1)],
-  ['members', 'book-member/members', (ledger: Ledger) => ledger.loadTeamContext()],
+  ['bills', 'bill/findGroupedByPage', (ledger: Ledger) => ledger.month.loadGroupedBills()],
+  ['categories', 'category/list', (ledger: Ledger) => ledger.entries.loadCategories(1)],
+  ['members', 'book-member/members', (ledger: Ledger) => ledger.team.loadTeamContext()],
 ])("whoever is refused a team's %s looks whether it still is his", async (_, path, load) => {
   const ledger = await openLedger()
   await ledger.selectBook(team)
@@ -309,7 +314,9 @@ test.each([
   backend.answers[path] = ({ bookId }: Record<string, string>) => (bookId === '2' ? new Error('账本不存在') : { list })
   await load(ledger).catch(() => {})
   await settle()
-  expect([ledger.currentBook.value, ledger.summary.value?.profitAmount, ledger.groupedBills.value.length]).toEqual([
-    ...[personal, 103, 1],
-  ])
+  expect([
+    ledger.books.currentBook.value,
+    ledger.month.summary.value?.profitAmount,
+    ledger.month.groupedBills.value.length,
+  ]).toEqual([...[personal, 103, 1]])
 })

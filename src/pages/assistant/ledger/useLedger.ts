@@ -14,10 +14,11 @@ import { useLedgerMonth } from './useLedgerMonth'
 import { useLedgerTeam } from './useLedgerTeam'
 
 export const LEDGER_HOME = '/pages/assistant/index'
+const outdateHome = () => invalidatePageRefresh(LEDGER_HOME)
 
 /**
- * The state that all ledger pages share. Which answer counts is decided here: whatever was asked for another buyer,
- * book or month than the present ones, or before something newer, is dropped.
+ * The state that all ledger pages share, in four parts; what concerns several of them stands here. Whatever was asked
+ * for another buyer, book or month than the present ones, or before something newer, is dropped.
  */
 export function useLedger() {
   const session = createLedgerSession()
@@ -27,8 +28,9 @@ export function useLedger() {
     if (failure instanceof RefusedError && isTeamBook(books.currentBook.value)) void lookForBook()
   }
   const team = useLedgerTeam(session, books, { judge })
-  const month = useLedgerMonth(session, books, { judge })
-  const entries = useLedgerEntries(session, books, { judge })
+  const month = useLedgerMonth(session, books, { judge, outdateHome })
+  const entries = useLedgerEntries(session, books, month, { judge })
+  const parts = { books, team, month, entries }
   const { takeGuard } = session
 
   const completeId = ref('')
@@ -45,11 +47,6 @@ export function useLedger() {
       if (id === books.bookId.value) completeId.value = id
     })
     await loads
-  }
-
-  /** The bills are gone from the list: so may be his right to read them. */
-  async function lookForRights(): Promise<void> {
-    if (!month.bills.value.length) await team.loadTeamContext()
   }
 
   /** Everything of the current book that has been opened. */
@@ -72,7 +69,7 @@ export function useLedger() {
   /** Counts what the buyer has written: a home in sight follows it, any other at its next show. */
   const changes = ref(0)
   function tellHome(): void {
-    invalidatePageRefresh(LEDGER_HOME)
+    outdateHome()
     changes.value++
   }
 
@@ -91,28 +88,11 @@ export function useLedger() {
   }
 
   return {
-    ...books,
-    ...team,
-    ...month,
-    ...entries,
+    ...parts,
     judge,
     isHomeComplete,
     changes,
     tellHome,
-
-    loadOverview: (): Promise<void> => month.loadOverview().then(lookForRights),
-    setMonth: (year: number, number: number): Promise<void> => month.setMonth(year, number).then(lookForRights),
-
-    async loadPendingCount(): Promise<void> {
-      if (await month.loadPendingCount()) invalidatePageRefresh(LEDGER_HOME)
-    },
-
-    async importPendingMessages(chosen: Parameters<typeof entries.importPendingMessages>[0]): Promise<boolean> {
-      const type = entries.askedPendingType.value
-      const isDone = await entries.importPendingMessages(chosen)
-      if (isDone) month.dropPending(type, chosen.messageIds.length)
-      return isDone
-    },
 
     async initialize(): Promise<void> {
       if (isSessionValid()) await (opening ??= open())
@@ -136,12 +116,12 @@ export function useLedger() {
     endLogin(): void {
       session.end()
       opening = undefined
-      for (const part of [books, team, month, entries]) part.stop()
+      for (const part of Object.values(parts)) part.stop()
     },
     reset(): void {
       session.end()
       opening = undefined
-      for (const part of [books, team, month, entries]) part.reset()
+      for (const part of Object.values(parts)) part.reset()
     },
   }
 }
@@ -162,5 +142,5 @@ forgetForNextBuyer(resetLedger)
 forgetWithBuyer((reason) => {
   if (reason) ledger?.endLogin()
   else resetLedger() // with a cleared cache
-  invalidatePageRefresh(LEDGER_HOME)
+  outdateHome()
 })

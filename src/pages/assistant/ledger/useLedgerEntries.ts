@@ -13,11 +13,13 @@ import type {
 } from './ledgerRecords'
 import type { LedgerSession } from './session'
 import type { LedgerBooks } from './useLedgerBooks'
+import type { LedgerMonthState } from './useLedgerMonth'
 
 /** What it takes to write into the current book: its categories, orders and refunds to take over, and the writing. */
 export function useLedgerEntries(
   { takeGuard }: LedgerSession,
   { bookId }: LedgerBooks,
+  { dropPending }: Pick<LedgerMonthState, 'dropPending'>,
   { judge }: { judge: (failure: unknown) => void },
 ) {
   // --- categories
@@ -118,6 +120,7 @@ export function useLedgerEntries(
       })
       const left = messages.value.value.filter(({ id }) => !o.messageIds.includes(id))
       messages.take(`${bookId.value}:${type}`, left)
+      dropPending(type, o.messageIds.length)
     })
   }
 

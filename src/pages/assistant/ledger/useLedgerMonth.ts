@@ -48,7 +48,7 @@ const isSameMonth = (a: LedgerMonth, b: LedgerMonth): boolean => a.year === b.ye
 export function useLedgerMonth(
   { takeGuard }: LedgerSession,
   { bookId }: LedgerBooks,
-  { judge }: { judge: (failure: unknown) => void },
+  { judge, outdateHome }: { judge: (failure: unknown) => void; outdateHome: () => void },
 ) {
   /** The buyer's choice. Without one the month follows the calendar: a bill of today is to be seen. */
   const chosenMonth = shallowRef<LedgerMonth>()
@@ -147,16 +147,16 @@ export function useLedgerMonth(
   const loadOverview = async (): Promise<void> => (bookId.value ? overview.run() : undefined)
   const loadBills = async (): Promise<void> => (bookId.value ? billLoads.run() : undefined)
 
-  /** Answers whether others wait now: then nobody knows their sums until the next overview. */
-  async function loadPendingCount(): Promise<boolean> {
+  /** When others wait now, nobody knows their sums until the next overview. */
+  async function loadPendingCount(): Promise<void> {
     const holds = takeGuard()
     const answer = await fetchLedgerPendingCount()
-    if (!holds()) return false
+    if (!holds()) return
     const { orderCount, refundCount } = pendingMessageCount.value
-    const hasChanged = answer.orderCount !== orderCount || answer.refundCount !== refundCount
-    if (hasChanged) pendingGroups.value = []
     pendingMessageCount.value = answer
-    return hasChanged
+    if (answer.orderCount === orderCount && answer.refundCount === refundCount) return
+    pendingGroups.value = []
+    outdateHome()
   }
 
   // --- the bills day by day
@@ -367,3 +367,4 @@ export function useLedgerMonth(
     reset,
   }
 }
+export type LedgerMonthState = ReturnType<typeof useLedgerMonth>

@@ -19,7 +19,8 @@ export const QR_CANVAS = 'teamInviteQr'
 /** The way into the team: a code to tell, and to scan. Only its admins see it. */
 export function useTeamInvite() {
   const ledger = getLedger()
-  const { currentBook, bookId, isTeamAdmin } = ledger
+  const { currentBook, bookId } = ledger.books
+  const { isTeamAdmin } = ledger.team
   const user = useUserStore()
   const { generate } = useQrCanvas({ canvasId: QR_CANVAS, sizeRpx: 248, quietZoneModules: 4 })
 
@@ -34,7 +35,7 @@ export function useTeamInvite() {
   /** Reads the code of the current book; a code that may be void is never left on show. */
   async function readCode(id: string): Promise<void> {
     const isNewest = reads.start()
-    const book = await ledger.rereadBook(id)
+    const book = await ledger.books.rereadBook(id)
     if (isNewest() && book) shown.value = { bookId: id, code: book.inviteCode }
   }
 
@@ -48,8 +49,8 @@ export function useTeamInvite() {
     loading.value = true
     loadFailure.value = undefined
     try {
-      if (!isTeamBook(await ledger.ensureBook())) return
-      await ledger.loadTeamContext()
+      if (!isTeamBook(await ledger.books.ensureBook())) return
+      await ledger.team.loadTeamContext()
       if (isTeamAdmin.value) await readCode(bookId.value)
     } catch (failure) {
       log('error', '[assistant] 邀请团队成员信息加载失败:', failure)

@@ -26,8 +26,9 @@ interface Options {
 
 /** The people of a team's book, and what its admin lets them do. */
 export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options) {
-  const { bookId, permissionOptions } = ledger
-  const members = computed(() => inMemberOrder(ledger.members.value))
+  const { bookId } = ledger.books
+  const { permissionOptions } = ledger.team
+  const members = computed(() => inMemberOrder(ledger.team.members.value))
 
   // --- rights
 
@@ -51,7 +52,7 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
     try {
       const [granted] = await Promise.all([
         member.permissions ?? fetchLedgerMemberPermissions(id, member.userId),
-        permissionOptions.value.length || ledger.loadPermissionOptions(),
+        permissionOptions.value.length || ledger.team.loadPermissionOptions(),
       ])
       if (!permissionOptions.value.length) throw new Error('权限选项加载失败')
       if (!isNewest() || id !== bookId.value) return // by now it is about somebody else
@@ -102,7 +103,7 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
         isDone: read,
       })
       const permissions = permissionOptions.value.filter((one) => permissionIds.includes(one.id))
-      ledger.keepMember({ ...member, permissions })
+      ledger.team.keepMember({ ...member, permissions })
       popupVisible.value = false
       toast({ title: '权限已保存', icon: 'success' })
     } catch (failure) {
@@ -138,7 +139,7 @@ export function useTeamMembers(ledger: Ledger, { isManageable, reload }: Options
         send: () => removeLedgerMember(id, member.userId),
         isDone: async () => !(await fetchLedgerMembers(id)).some(({ userId }) => userId === member.userId),
       })
-      ledger.dropMember(member.userId)
+      ledger.team.dropMember(member.userId)
       void reload()
     } catch (failure) {
       log('error', '[assistant] 移除成员失败:', failure)

@@ -98,7 +98,7 @@ test('a bill keeps the amount typed last, though the one before had no answer, a
   looks = [{ ...bill, amount: 98.5, type: 1, categoryId: '12' }] // 98.5 had arrived; another phone made it an income
   backend.answers['bill/update'] = null
   backend.answers['category/list'] = ['11', '15'].map((id) => ({ id, type: 1 }))
-  await getLedger().loadCategories(1, true)
+  await getLedger().entries.loadCategories(1, true)
   form.value.amountText = '88'
   selectRecordCategory('15')
   await saveLedgerBill()
@@ -131,7 +131,7 @@ test('a category that another phone has deleted is offered no more once the serv
   backend.answers['category/list'] = [{ id: '14', type: 1 }]
   backend.answers['message/list'] = [{ id: '4' }]
   await getLedger()
-    .importPendingMessages({ messageIds: ['4'], categoryId: '13' })
+    .entries.importPendingMessages({ messageIds: ['4'], categoryId: '13' })
     .catch(() => {})
   await settle()
   expect(tiles()).toEqual(['14'])
@@ -162,7 +162,7 @@ test('while something else is saved the entry stays, and nothing is called saved
   const ledger = getLedger()
   const release = hold('message/import')
   backend.answers['message/list'] = [{ id: '4' }]
-  void ledger.importPendingMessages({ messageIds: ['4'], categoryId: '11' })
+  void ledger.entries.importPendingMessages({ messageIds: ['4'], categoryId: '11' })
   selectRecordCategory('11')
   type('3')
   await saveLedgerBill()

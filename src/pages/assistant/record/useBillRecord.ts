@@ -47,13 +47,13 @@ class UneditableError extends Error {}
 /** Notes what came in or went out, in a few taps. */
 export function useBillRecord() {
   const ledger = getLedger()
-  const { currentBook, bookId } = ledger
+  const { books, currentBook, bookId } = ledger.books
   const user = useUserStore()
   const ownPage = useOwnPage()
 
   const newBill = useNewBill({
     page: ownPage,
-    isShared: (id) => isTeamBook(ledger.books.value.find((book) => book.id === id)),
+    isShared: (id) => isTeamBook(books.value.find((book) => book.id === id)),
   })
   const empty = { billType: 2 as LedgerBillType, categoryId: '', amountText: '', remark: '', billDate: today() }
   const { form, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(empty, {
@@ -67,7 +67,7 @@ export function useBillRecord() {
 
   const categoryLoads = newestWins()
   const categoriesStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
-  const categories = computed(() => ledger.categories.value.filter((one) => one.type === side.value.type))
+  const categories = computed(() => ledger.entries.categories.value.filter((one) => one.type === side.value.type))
   const selectedCategory = computed(() => categories.value.find((one) => one.id === form.value.categoryId))
 
   const logCategories = (failure: unknown) => log('error', '[assistant] 分类加载失败:', failure)
@@ -82,7 +82,7 @@ export function useBillRecord() {
     const isNewest = categoryLoads.start()
     categoriesStatus.value = 'waiting'
     try {
-      await ledger.loadCategories(side.value.type, force)
+      await ledger.entries.loadCategories(side.value.type, force)
       if (!isNewest()) return
       categoriesStatus.value = 'ready'
       if (form.value.categoryId && !selectedCategory.value) askForCategory()
@@ -96,13 +96,15 @@ export function useBillRecord() {
   // --- orders that wait to be noted
 
   const pendingCount = computed(() => {
-    const { orderCount, refundCount } = ledger.pendingMessageCount.value
+    const { orderCount, refundCount } = ledger.month.pendingMessageCount.value
     return side.value.type === 1 ? orderCount : refundCount
   })
   const orderTip = computed(() => `有${pendingCount.value}笔${side.value.orders}未入账，点击导入生成${side.value.bill}`)
   /** A hint at the top: nobody waits for it, and nobody is told when it doesn't come. */
   const loadPendingCount = () =>
-    ledger.loadPendingCount().catch((failure: unknown) => log('error', '[assistant] 待入账数量加载失败:', failure))
+    ledger.month
+      .loadPendingCount()
+      .catch((failure: unknown) => log('error', '[assistant] 待入账数量加载失败:', failure))
   const orderImport = useOrderImport(
     ledger,
     () => side.value.type,
@@ -122,7 +124,7 @@ export function useBillRecord() {
   const leave = () => void back({ count: 1 }).catch(() => relaunchPage(LEDGER_HOME))
 
   async function fetchBill(id: string): Promise<LedgerBill> {
-    const bill = await ledger.getBill(id).catch((problem: unknown) => {
+    const bill = await ledger.entries.getBill(id).catch((problem: unknown) => {
       if (saysNotThere(problem)) return null
       throw problem
     })
@@ -156,7 +158,7 @@ export function useBillRecord() {
     failure.value = undefined
     const id = (query.billId ?? query.id ?? '').trim()
     try {
-      await ledger.ensureBook()
+      await ledger.books.ensureBook()
       const bill = isBillId(id) ? await loadBill(id) : undefined
       if (bill) {
         editingBillId.value = bill.id
@@ -279,7 +281,7 @@ export function useBillRecord() {
   }
 
   async function saveLedgerBill(): Promise<void> {
-    if (submitting.value || ledger.saving.value || !initialized.value) return
+    if (submitting.value || ledger.entries.saving.value || !initialized.value) return
     followToday()
     const entered = readBill()
     if (typeof entered === 'string') return toast({ title: entered })
@@ -290,7 +292,7 @@ export function useBillRecord() {
       const bill = readBill()
       if (typeof bill === 'string') throw new Error(bill)
       books.push(bill.bookId)
-      if (!(await ledger.saveBill({ ...bill, id }, newBill.make))) {
+      if (!(await ledger.entries.saveBill({ ...bill, id }, newBill.make))) {
         submitting.value = false
         return
       }
@@ -332,7 +334,7 @@ export function useBillRecord() {
     pendingCount,
     orderTip,
     orderImport,
-    ledgerSaving: ledger.saving,
+    ledgerSaving: ledger.entries.saving,
     entryPanelVisible,
     submitting,
     pressAmountKey,

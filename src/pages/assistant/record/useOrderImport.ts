@@ -13,7 +13,7 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
   const importSheetVisible = ref(false)
   const importLoading = ref(false)
 
-  const importMessages = computed(() => ledger.pendingMessages.value.filter(({ type }) => type === getType()))
+  const importMessages = computed(() => ledger.entries.pendingMessages.value.filter(({ type }) => type === getType()))
   const { chosenIds, choose, toggle } = usePendingChoice(() => importMessages.value)
   const isSelected = (id: string) => chosenIds.value.includes(id)
   const areAllSelected = computed(
@@ -26,13 +26,13 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
   const loads = newestWins()
 
   async function openOrderImportSheet(): Promise<void> {
-    if (importLoading.value || ledger.saving.value) return
+    if (importLoading.value || ledger.entries.saving.value) return
     const isNewest = loads.start()
     const type = getType()
     choose([])
     importSheetVisible.value = importLoading.value = true
     try {
-      await Promise.all([ledger.loadPendingMessages(type), ledger.loadCategories(type)])
+      await Promise.all([ledger.entries.loadPendingMessages(type), ledger.entries.loadCategories(type)])
       if (!isNewest() || importMessages.value.length) return
       importSheetVisible.value = false
       toast({ title: '暂无待入账订单' })
@@ -47,26 +47,26 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
   }
 
   function closeOrderImportSheet(): void {
-    if (ledger.saving.value) return
+    if (ledger.entries.saving.value) return
     loads.cancel()
     importSheetVisible.value = importLoading.value = false
   }
 
   function toggleImportMessage(id: string): void {
-    if (!ledger.saving.value) toggle(id)
+    if (!ledger.entries.saving.value) toggle(id)
   }
   function toggleAllImportMessages(): void {
-    if (!ledger.saving.value) choose(areAllSelected.value ? [] : importMessages.value.map(({ id }) => id))
+    if (!ledger.entries.saving.value) choose(areAllSelected.value ? [] : importMessages.value.map(({ id }) => id))
   }
 
   async function confirmOrderImport(): Promise<void> {
-    if (ledger.saving.value || !chosenIds.value.length) return
-    const offered = ledger.categories.value.filter(({ type }) => type === getType())
+    if (ledger.entries.saving.value || !chosenIds.value.length) return
+    const offered = ledger.entries.categories.value.filter(({ type }) => type === getType())
     const chosen = offered.find(({ id }) => id === getCategoryId()) ?? offered[0]
     if (!chosen) return toast({ title: '暂无可用记账分类' })
     try {
       const body = { messageIds: chosenIds.value, categoryId: chosen.id }
-      if (!(await ledger.importPendingMessages(body))) return
+      if (!(await ledger.entries.importPendingMessages(body))) return
     } catch (failure) {
       log('error', '[assistant] 订单导入失败:', failure)
       return showReason(failure, '导入失败，请重试')
@@ -75,7 +75,9 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
     choose([])
     ledger.tellHome()
     toast({ title: '导入成功', icon: 'success' })
-    ledger.loadPendingCount().catch((failure: unknown) => log('error', '[assistant] 待入账数量加载失败:', failure))
+    ledger.month
+      .loadPendingCount()
+      .catch((failure: unknown) => log('error', '[assistant] 待入账数量加载失败:', failure))
   }
 
   return {

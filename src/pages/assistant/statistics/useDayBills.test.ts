@@ -7,7 +7,7 @@ const { backend } = useLedgerBackend()
 
 test('the money of a day is told once the server has told it', async () => {
   await getLedger().initialize()
-  const { openDay, totals } = useDayBills(getLedger())
+  const { openDay, totals } = useDayBills(getLedger().books)
   const seen = []
   for (const answer of ['lost', { list: [] }, 'lost']) {
     backend.answers['bill/findGroupedByPage'] = answer

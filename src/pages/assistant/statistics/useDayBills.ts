@@ -9,7 +9,7 @@ import type { Ledger } from '../ledger/useLedger'
 import { BILL_PAGE_SIZE } from '../ledger/useLedgerMonth'
 
 /** One day of the chart, looked at closely. */
-export function useDayBills({ bookId }: Ledger) {
+export function useDayBills({ bookId }: Ledger['books']) {
   const isDayOpen = ref(false)
   const day = ref('')
   const groups = ref<LedgerBillDayGroup[]>([])
