@@ -258,6 +258,13 @@ test('a second save is told that nothing was sent', async () => {
   await vi.runAllTimersAsync()
 })
 
+test('a save in the moment in which the login ends leaves the next one free', async () => {
+  const ledger = await openLedger()
+  clearSession('server-expired')
+  await ledger.entries.saveBill({ bookId: '1', type: 2, amount: 12.5 } as LedgerBillSaveRequest).catch(() => {})
+  expect(ledger.entries.saving.value).toBe(false)
+})
+
 test('the month follows the calendar until the buyer picks another one', async () => {
   const ledger = await openLedger()
   const monthAfter = async (date: Date) => {

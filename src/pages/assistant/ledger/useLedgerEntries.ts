@@ -84,13 +84,14 @@ export function useLedgerEntries(
 
   // --- writing
 
-  const saving = ref(false)
+  /** The write that runs. Its own end makes room for the next, whatever has become of the login by then. */
+  const running = shallowRef<symbol>()
+  const saving = computed(() => running.value !== undefined)
 
   /** False when something else is being saved: then nothing was sent. */
   async function whileSaving(write: () => Promise<unknown>): Promise<boolean> {
     if (saving.value) return false
-    const holds = takeGuard()
-    saving.value = true
+    const own = (running.value = Symbol('write'))
     try {
       await write()
       return true
@@ -99,7 +100,7 @@ export function useLedgerEntries(
       if (failure instanceof RefusedError) loadCategories(askedType.value, true).catch(() => {})
       throw failure
     } finally {
-      if (holds()) saving.value = false
+      if (running.value === own) running.value = undefined
     }
   }
 
@@ -128,7 +129,7 @@ export function useLedgerEntries(
     forgetCategories()
     messageLoads.cancel()
     messages.forget()
-    saving.value = false
+    running.value = undefined
   }
 
   return {
