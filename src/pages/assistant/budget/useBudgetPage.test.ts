@@ -53,7 +53,7 @@ test('over the turn of a month no budget is set for the month before, and the ne
   expect([status.value, totalBudget.value]).toEqual(['waiting', undefined])
   await release()
   await saving
-  expect([kept.length, totalInput.value, backend.toasts]).toEqual([1, '600', ['保存失败，请重试']])
+  expect([kept.length, totalInput.value, backend.toasts]).toEqual([1, '600', ['已进入新的月份，请查看后再操作']])
   await saveMonthlyBudget()
   expect(kept.map(({ month, amount }) => [month, amount])).toEqual([
     [3, 500],

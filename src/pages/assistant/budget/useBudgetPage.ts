@@ -13,7 +13,7 @@ import { currentLedgerMonth } from '../ledger/ledgerApi'
 import type { LedgerBudget, LedgerCategory } from '../ledger/ledgerRecords'
 import { getLedger } from '../ledger/useLedger'
 import { readAmount } from '../record/amountKeys'
-import { useLedgerBudget, type KnownBudgets } from './useLedgerBudget'
+import { MonthEndedError, useLedgerBudget, type KnownBudgets } from './useLedgerBudget'
 
 /** Share of the budget that is used, 0 to 100. */
 export const budgetProgress = (budget: LedgerBudget): number => Math.min(100, Math.max(0, budgetUse(budget).percent))
@@ -110,7 +110,8 @@ export function useBudgetPage() {
       return isDone
     } catch (failure) {
       log('error', `[assistant] ${o.what}失败:`, failure)
-      showReason(failure, o.failed)
+      if (failure instanceof MonthEndedError) toast({ title: failure.message })
+      else showReason(failure, o.failed)
       return false
     }
   }

@@ -13,6 +13,11 @@ import type { Ledger } from '../ledger/useLedger'
 type BudgetAmount = Pick<LedgerBudgetSaveRequest, 'budgetType' | 'categoryId' | 'amount'>
 export type KnownBudgets = Partial<BudgetAmount & { id: string }>[]
 
+/** Midnight has ended the month that was on show: the buyer is to see the new one before he changes it. */
+export class MonthEndedError extends Error {
+  override message = '已进入新的月份，请查看后再操作'
+}
+
 /** The budgets of the current book's month. */
 export function useLedgerBudget(ledger: Pick<Ledger, 'books' | 'month'>) {
   const { bookId } = ledger.books
@@ -40,15 +45,14 @@ export function useLedgerBudget(ledger: Pick<Ledger, 'books' | 'month'>) {
 
   /**
    * Other phones set budgets too: the list is read right before each write, so that nothing is added beside what is
-   * there. Once it is answered it is done, whether or not the list comes after it. When midnight has ended the month that
-   * was on show, the buyer is to see the new one first.
+   * there. Once it is answered it is done, whether or not the list comes after it.
    */
   async function write(to: string, send: () => Promise<unknown>, isDone: () => boolean): Promise<boolean> {
     if (saving.value) return false
     saving.value = true
     const asked = key()
     async function read(): Promise<void> {
-      followCalendar()
+      if (followCalendar()) throw new MonthEndedError()
       await load()
       if (asked !== key()) throw new Error('账本已切换')
     }
