@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import type { Ledger } from '../ledger/useLedger'
 
 /** What there is to say about the month: a sum of nothing is no data, and not ¥0. */
-export function useMonthFacts({ bills, summary }: Ledger['month']) {
+export function useMonthFacts({ bills, summary }: Pick<Ledger['month'], 'bills' | 'summary'>) {
   const hasBill = (type: number) => bills.value.some((bill) => bill.type === type)
   const hasIncome = computed(() => hasBill(1) || !!summary.value?.incomeAmount)
   const hasExpense = computed(() => hasBill(2) || !!summary.value?.expenseAmount)

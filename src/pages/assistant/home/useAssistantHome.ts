@@ -51,11 +51,11 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
 
   /** The page itself says what is missing, beside its "重试". */
   function isTold(): boolean {
-    const { summary, budget, bills, groupedBills, latestDays, categoryRanking } = month.status
+    const { summary, budget, bills, groupedBills, statisticsSummary, latestDays, categoryRanking } = month.status
     const parts = {
       overview: [summary, budget, bills],
       detail: [groupedBills],
-      statistics: [summary, latestDays, categoryRanking],
+      statistics: [statisticsSummary, latestDays, categoryRanking],
     }
     return hasNoBook.value || parts[activeTab.value].some(({ value }) => value === 'failed')
   }

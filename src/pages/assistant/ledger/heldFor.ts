@@ -35,3 +35,4 @@ export function heldFor<T>(getKey: () => string, empty: T) {
     },
   }
 }
+export type Held<T> = ReturnType<typeof heldFor<T>>

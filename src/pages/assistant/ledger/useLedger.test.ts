@@ -116,6 +116,21 @@ test('days without a date keep their own sums, and stay off the chart', async ()
   expect(ledger.month.latestDays.value.map((one) => one.expenseAmount)).toEqual([9])
 })
 
+test("the statistics' sums are as new as their days, and nothing older stays beside them", async () => {
+  const ledger = await openLedger()
+  const { statisticsSummary, categoryRanking, latestDays, status } = ledger.month
+  const eggs = { categoryId: '1', categoryName: '鸡蛋' }
+  backend.answers['statistics/categoryRanking'] = { income: [], expense: [eggs] }
+  backend.answers['book/monthlyStatistics'] = { profitAmount: 1534 }
+  await ledger.month.loadStatistics()
+  expect([statisticsSummary.value?.profitAmount, categoryRanking.value.expense.length]).toEqual([1534, 1])
+
+  backend.answers['statistics/categoryRanking'] = 'lost'
+  backend.answers['bill/findGroupedByPage'] = { list: [day('2026-03-05', ['1'], 9)] }
+  await ledger.month.loadStatistics().catch(() => {})
+  expect([latestDays.value.length, status.categoryRanking.value]).toEqual([1, 'failed'])
+})
+
 test('the chart has whole days, of as many pages as it takes', async () => {
   const ledger = await openLedger()
   const pages = [

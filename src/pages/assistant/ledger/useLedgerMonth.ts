@@ -3,7 +3,7 @@ import { newestForAll } from '@/base/lateAnswers'
 import { log } from '@/host/log'
 import { totalBudgetOf } from './bookRules'
 import { fetchLatestDays, noDayPages, readDayPages, type DayPages } from './dayGroups'
-import { heldFor } from './heldFor'
+import { heldFor, type Held } from './heldFor'
 import {
   currentLedgerMonth,
   fetchLedgerBillPage,
@@ -237,31 +237,34 @@ export function useLedgerMonth(
 
   // --- statistics
 
+  /** The overview's sums may be older than the days and the ranking. */
+  const statisticsSummary = heldFor<LedgerMonthlySummary | undefined>(monthKey, undefined)
   const ranking = heldFor<LedgerCategoryRanking>(monthKey, { income: [], expense: [] })
   /** The latest days with bills, each with its whole sums, whatever the list is filtered by. */
   const latestDays = heldFor<LedgerBillDayGroup[]>(monthKey, [])
 
   const statistics = newestForAll(async (isNewest) => {
     const { holds, key, ...of } = question()
-    const counts = () => holds() && isNewest()
-    ranking.begin()
-    latestDays.begin()
-    const [ranked, days] = await Promise.allSettled([
-      fetchLedgerCategoryRanking(of.bookId, of.year, of.month).then((answer) => {
-        if (counts()) ranking.take(key, answer)
-      }),
-      fetchLatestDays(of).then((list) => {
-        if (counts()) latestDays.take(key, list)
-      }),
+    for (const held of [statisticsSummary, ranking, latestDays]) held.begin()
+    const ends = await Promise.allSettled([
+      fetchLedgerMonthlyStatistics(of.bookId, of.year, of.month),
+      fetchLedgerCategoryRanking(of.bookId, of.year, of.month),
+      fetchLatestDays(of),
     ])
-    if (!counts()) return
-    if (ranked.status === 'rejected') ranking.fail(key, ranked.reason)
-    if (days.status === 'rejected') latestDays.fail(key, days.reason)
-    for (const end of [ranked, days]) {
-      if (end.status === 'fulfilled') continue
-      judge(end.reason)
-      throw end.reason
+    if (!holds() || !isNewest()) return
+    const hasNews = ends.some(({ status }) => status === 'fulfilled')
+    function show<T>(held: Held<T>, end: PromiseSettledResult<T>): void {
+      if (end.status === 'fulfilled') return held.take(key, end.value)
+      if (hasNews) held.forget() // sums of before would contradict the days of now
+      held.fail(key, end.reason)
     }
+    show(statisticsSummary, ends[0])
+    show(ranking, ends[1])
+    show(latestDays, ends[2])
+    const failed = ends.find((end) => end.status === 'rejected')
+    if (!failed) return
+    judge(failed.reason)
+    throw failed.reason
   })
   const loadStatistics = async (): Promise<void> => (bookId.value ? statistics.run() : undefined)
 
@@ -303,7 +306,8 @@ export function useLedgerMonth(
 
   function reset(): void {
     stop()
-    for (const held of [summary, budget, bills, grouped, ranking, latestDays, categoryFilter]) held.forget()
+    for (const held of [summary, budget, bills, grouped, statisticsSummary, ranking, latestDays, categoryFilter])
+      held.forget()
     isListOpen = false
     chosenMonth.value = undefined
     calendarMonth.value = currentLedgerMonth()
@@ -330,6 +334,7 @@ export function useLedgerMonth(
     hasMoreGroupedBills,
     groupedBills: computed(() => grouped.value.value.days),
     groupedBillTotal: computed(() => grouped.value.value.total),
+    statisticsSummary: statisticsSummary.value,
     categoryRanking: ranking.value,
     latestDays: latestDays.value,
     /** What of all this is here, on its way, or could not be loaded. */
@@ -338,6 +343,7 @@ export function useLedgerMonth(
       budget: budget.status,
       bills: bills.status,
       groupedBills: grouped.status,
+      statisticsSummary: statisticsSummary.status,
       categoryRanking: ranking.status,
       latestDays: latestDays.status,
     },
@@ -346,6 +352,7 @@ export function useLedgerMonth(
       summary: summary.failure,
       bills: bills.failure,
       groupedBills: grouped.failure,
+      statisticsSummary: statisticsSummary.failure,
       categoryRanking: ranking.failure,
       latestDays: latestDays.failure,
     },
