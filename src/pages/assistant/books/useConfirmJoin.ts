@@ -1,14 +1,14 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { goBack, relaunchPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { log } from '@/host/log'
 import { back, onPageLoad, onPageShow, pages } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
-import type { LedgerBook } from '../ledger/ledgerRecords'
 import { getLedger, LEDGER_HOME } from '../ledger/useLedger'
 import { findInvitingBook, joinTeamBook, showInviteFailure } from './teamBooks'
 
@@ -19,25 +19,20 @@ export function useConfirmJoin() {
   const { leaveAfter } = useOwnPage()
 
   let code = ''
-  const book = shallowRef<LedgerBook>()
-  const verifying = ref(false)
+  const {
+    value: book,
+    loading: verifying,
+    failure,
+    reload,
+  } = useAnswer(() => findInvitingBook(code), { logText: '[assistant] 确认页查询团队账本失败:' })
+  const isUnanswered = computed(() => failure.value instanceof UnansweredError)
   const joining = ref(false)
   const joined = ref(false)
 
-  const hasFailed = ref(false)
   async function verify(): Promise<void> {
     if (!code || !user.isLoggedIn || verifying.value) return
-    verifying.value = true
-    hasFailed.value = false
-    try {
-      book.value = await findInvitingBook(code)
-    } catch (failure) {
-      log('error', '[assistant] 确认页查询团队账本失败:', failure)
-      hasFailed.value = failure instanceof UnansweredError
-      if (!hasFailed.value) showInviteFailure(failure) // else the page itself tells
-    } finally {
-      verifying.value = false
-    }
+    await reload()
+    if (failure.value && !isUnanswered.value) showInviteFailure(failure.value) // else the page itself tells
   }
   onPageLoad(({ inviteCode = '' }) => {
     code = inviteCode.trim()
@@ -77,7 +72,7 @@ export function useConfirmJoin() {
     book,
     verifying,
     /** Without an answer, or a login to ask with, nobody knows whether the code is good. */
-    hasFailed: computed(() => hasFailed.value || !user.isLoggedIn),
+    hasFailed: computed(() => isUnanswered.value || !user.isLoggedIn),
     verify,
     joining,
     joined,

@@ -4,13 +4,14 @@ import { redirectToLogin } from '@/base/login/authCoordinator'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { sleep } from '@/base/values'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { fetchLedgerCategories, fetchLedgerIcons } from '../ledger/ledgerApi'
-import type { LedgerCategory, LedgerCategorySaveRequest, LedgerCategoryType, LedgerIcon } from '../ledger/ledgerRecords'
+import type { LedgerCategory, LedgerCategorySaveRequest, LedgerCategoryType } from '../ledger/ledgerRecords'
 import { getLedger } from '../ledger/useLedger'
 import { moveCategory, removeCategory, useNewCategory } from './categoryWrites'
 import { inOrderOf, useCategoryDrag } from './useCategoryDrag'
@@ -151,28 +152,13 @@ export function useCategorySettings() {
   // --- adding
 
   const addDialogVisible = ref(false)
-  const icons = ref<LedgerIcon[]>([])
   const newName = ref('')
   const chosenIconId = ref('')
   const adding = ref(false)
-  const iconLoads = newestWins()
-  const iconStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
-
-  async function loadCategoryIcons(): Promise<void> {
-    const isNewest = iconLoads.start()
-    iconStatus.value = 'waiting'
-    try {
-      const list = await fetchLedgerIcons(currentTab.value)
-      if (!isNewest()) return
-      icons.value = list
-      iconStatus.value = 'ready'
-      chosenIconId.value = list[0]?.id ?? ''
-    } catch (failure) {
-      if (!isNewest()) return
-      iconStatus.value = 'failed'
-      log('error', '[assistant] 图标列表加载失败:', failure)
-    }
-  }
+  const icons = useAnswer(() => fetchLedgerIcons(currentTab.value), {
+    logText: '[assistant] 图标列表加载失败:',
+    taken: (list) => (chosenIconId.value = list[0]?.id ?? ''),
+  })
 
   /** of the dialog as it was opened */
   let wish = useNewCategory(page)
@@ -189,11 +175,11 @@ export function useCategorySettings() {
 
   function openAddCategoryDialog(): void {
     newName.value = chosenIconId.value = ''
-    icons.value = []
+    icons.reset()
     addDialogVisible.value = true
     wish = useNewCategory(page)
     if (bookId.value) wish.prepare(newCategory('', ''))
-    void loadCategoryIcons()
+    void icons.reload()
   }
   function closeAddCategoryDialog(): void {
     if (!adding.value) addDialogVisible.value = false
@@ -201,7 +187,7 @@ export function useCategorySettings() {
 
   async function addCategory(): Promise<void> {
     const name = newName.value.trim()
-    const icon = icons.value.find(({ id }) => id === chosenIconId.value)
+    const icon = icons.value.value?.find(({ id }) => id === chosenIconId.value)
     if (adding.value) return
     if (!name || name.length > NAME_LENGTH) return toast({ title: '请输入不超过4个汉字的分类名称' })
     if (!bookId.value || !icon) return toast({ title: '请选择分类图标' })
@@ -235,13 +221,11 @@ export function useCategorySettings() {
     startCategoryDrag,
     addDialogVisible,
     icons,
-    iconStatus,
     newName,
     chosenIconId,
     adding,
     openAddCategoryDialog,
     closeAddCategoryDialog,
-    loadCategoryIcons,
     addCategory,
   }
 }

@@ -1,8 +1,9 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { showReason } from '@/base/request/showError'
+import { useAnswer } from '@/base/useAnswer'
 import { log } from '@/host/log'
-import type { LedgerBillType, LedgerCategory } from '../ledger/ledgerRecords'
+import type { LedgerBillType } from '../ledger/ledgerRecords'
 import type { Ledger } from '../ledger/useLedger'
 
 /** Searching and filtering the bills of a month. */
@@ -37,8 +38,15 @@ export function useBillFilters(ledger: Ledger) {
   const type = ref<LedgerBillType>()
   const source = ref<0 | 1>()
   const categoryIds = ref<string[]>([])
-  const expense = shallowRef<LedgerCategory[]>([])
-  const income = shallowRef<LedgerCategory[]>([])
+  const offered = useAnswer(() => Promise.all([ledger.entries.loadCategories(1), ledger.entries.loadCategories(2)]), {
+    logText: '[assistant] 加载筛选分类失败:',
+    taken(lists) {
+      const known = lists.flat().map(({ id }) => id)
+      const isGone = ({ id }: { id: string }) => !known.includes(id)
+      categoryIds.value = categoryIds.value.filter((id) => !isGone({ id }))
+      ledger.month.dropFilterCategories(isGone)
+    },
+  })
 
   const filterCount = computed(
     () =>
@@ -46,46 +54,26 @@ export function useBillFilters(ledger: Ledger) {
       Number(ledger.month.billFilterSource.value !== undefined) +
       ledger.month.billFilterCategoryIds.value.length,
   )
-  const categoryGroups = computed(() =>
-    [
-      { type: 1, label: '收入', categories: income.value },
-      { type: 2, label: '支出', categories: expense.value },
-    ].filter((group) => type.value === undefined || type.value === group.type),
-  )
+  const categoryGroups = computed(() => {
+    const [expense = [], income = []] = offered.value.value ?? []
+    return [
+      { type: 1, label: '收入', categories: income },
+      { type: 2, label: '支出', categories: expense },
+    ].filter((group) => type.value === undefined || type.value === group.type)
+  })
 
-  const categoryStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
-  const categoryLoads = newestWins()
   const openings = newestWins()
   /** of the sheet as it was opened last */
   let isOpening = () => true
-
-  async function loadFilterCategories(): Promise<void> {
-    const isNewest = categoryLoads.start()
-    categoryStatus.value = 'waiting'
-    try {
-      const lists = await Promise.all([ledger.entries.loadCategories(1), ledger.entries.loadCategories(2)])
-      if (!isNewest()) return
-      ;[expense.value, income.value] = lists
-      const known = lists.flat().map(({ id }) => id)
-      const isGone = ({ id }: { id: string }) => !known.includes(id)
-      categoryIds.value = categoryIds.value.filter((id) => !isGone({ id }))
-      ledger.month.dropFilterCategories(isGone)
-      categoryStatus.value = 'ready'
-    } catch (failure) {
-      if (!isNewest()) return
-      categoryStatus.value = 'failed'
-      log('error', '[assistant] 加载筛选分类失败:', failure)
-    }
-  }
 
   function openFilter(): void {
     type.value = ledger.month.billFilterType.value
     source.value = ledger.month.billFilterSource.value
     categoryIds.value = [...ledger.month.billFilterCategoryIds.value]
-    expense.value = income.value = []
     isOpening = openings.start()
     isFilterOpen.value = true
-    void loadFilterCategories()
+    offered.reset()
+    void offered.reload()
   }
   function chooseType(chosen: LedgerBillType | undefined): void {
     if (chosen === type.value) return
@@ -114,8 +102,7 @@ export function useBillFilters(ledger: Ledger) {
     categoryIds,
     filterCount,
     categoryGroups,
-    categoryStatus,
-    loadFilterCategories,
+    categoryLoad: offered,
     openFilter,
     chooseType,
     toggleCategory,
