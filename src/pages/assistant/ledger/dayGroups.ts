@@ -1,8 +1,24 @@
 import { fetchLedgerGroupedBillPage } from './ledgerApi'
-import type { LedgerBillDayGroup, LedgerGroupedBillQuery } from './ledgerRecords'
+import type { LedgerBill, LedgerBillDayGroup, LedgerBillType, LedgerGroupedBillQuery } from './ledgerRecords'
+import { addAmounts } from './money'
 
 /** A day whose date the server leaves out is one of its own. */
 export const dayKey = ({ billDate, bills }: LedgerBillDayGroup): string => billDate || `without date ${bills[0]?.id}`
+
+/** What came in, or went out, on a day; absent where it has no such bill. */
+export const dayAmount = ({ bills, incomeAmount, expenseAmount }: LedgerBillDayGroup, type: LedgerBillType) =>
+  (type === 1 ? incomeAmount : expenseAmount) || (bills.some((bill) => bill.type === type) ? 0 : undefined)
+
+/** The first `count` bills under their days, with the sums of all bills of these days. */
+export function firstDays(bills: readonly LedgerBill[], count: number): LedgerBillDayGroup[] {
+  const shown = bills.slice(0, count)
+  return [...new Set(shown.map(({ billDate }) => billDate))].map((billDate) => {
+    const ofDay = (bill: LedgerBill) => bill.billDate === billDate
+    const sumOf = (type: LedgerBillType) =>
+      addAmounts(bills.filter((bill) => ofDay(bill) && bill.type === type).map(({ amount }) => amount))
+    return { billDate, incomeAmount: sumOf(1), expenseAmount: sumOf(2), bills: shown.filter(ofDay) }
+  })
+}
 
 /**
  * A page may end in the middle of a day: the next one brings the day again, with its other bills and the same sums. A

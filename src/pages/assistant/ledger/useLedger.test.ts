@@ -107,6 +107,25 @@ test('the day list joins a day that a page has cut, and follows month and filter
   ])
 })
 
+test.each([
+  ['ends', 3, 31.9],
+  ['goes on behind the first page', 20, 99],
+])('the latest bills stand under their own days with whole sums, also when one %s', async (_, count, sum) => {
+  const list = Array.from({ length: count }, (_, i) => ({
+    id: i + 1,
+    type: 2,
+    billDate: i ? '2026-03-04' : '2026-03-05',
+    amount: i ? 15.95 : 100,
+  }))
+  backend.answers['bill/findByPage'] = { list }
+  backend.answers['bill/findGroupedByPage'] = { list: [day('2026-03-04', ['2'], 99)] }
+  const ledger = await openLedger()
+  expect(ledger.month.recentDays.value.map((one) => [one.expenseAmount, one.bills.map(({ id }) => id)])).toEqual([
+    [100, ['1']],
+    [sum, ['2', '3']],
+  ])
+})
+
 test('days without a date keep their own sums, and stay off the chart', async () => {
   const ledger = await openLedger()
   const undated = (id: number, expenseAmount: number) => ({ billDate: null, expenseAmount, bills: [{ id }] })

@@ -2,13 +2,14 @@ import { computed, ref, shallowRef } from 'vue'
 import { newestForAll } from '@/base/lateAnswers'
 import { log } from '@/host/log'
 import { totalBudgetOf } from './bookRules'
-import { fetchLatestDays, noDayPages, readDayPages, type DayPages } from './dayGroups'
+import { fetchLatestDays, firstDays, noDayPages, readDayPages, type DayPages } from './dayGroups'
 import { heldFor, type Held } from './heldFor'
 import {
   currentLedgerMonth,
   fetchLedgerBillPage,
   fetchLedgerBudgets,
   fetchLedgerCategoryRanking,
+  fetchLedgerGroupedBillPage,
   fetchLedgerMonthlyStatistics,
   fetchLedgerPendingCount,
   fetchLedgerPendingGroups,
@@ -29,6 +30,8 @@ import type { LedgerSession } from './session'
 import type { LedgerBooks } from './useLedgerBooks'
 
 export const BILL_PAGE_SIZE = 20
+/** as many as the home's overview shows */
+const RECENT_BILLS = 3
 
 const noPending = { orderCount: 0, refundCount: 0 }
 
@@ -77,6 +80,14 @@ export function useLedgerMonth(
   let sumsAnswered = 0
   const budget = heldFor<LedgerBudget | undefined>(monthKey, undefined)
   const bills = heldFor<LedgerBill[]>(monthKey, [])
+  /** The last day of the bills that were read, where it has more of them. */
+  const cutDay = heldFor<LedgerBillDayGroup | undefined>(monthKey, undefined)
+  const recentDays = computed(() =>
+    firstDays(bills.value.value, RECENT_BILLS).map((day) => {
+      const { billDate, incomeAmount, expenseAmount } = cutDay.value.value ?? day
+      return billDate === day.billDate ? { ...day, incomeAmount, expenseAmount } : day
+    }),
+  )
   const pendingGroups = shallowRef<LedgerPendingGroup[]>([])
   const pendingMessageCount = shallowRef(noPending)
 
@@ -131,10 +142,16 @@ export function useLedgerMonth(
 
   const billLoads = newestForAll(async (isNewest) => {
     const { holds, key, bookId: id, year, month: number } = question()
-    const page = { pageNum: 1, pageSize: BILL_PAGE_SIZE }
+    const query = { bookId: id, pageNum: 1, billYear: year, billMonth: number }
     try {
-      const answer = await fetchLedgerBillPage({ bookId: id, ...page, billYear: year, billMonth: number })
-      if (holds() && isNewest()) bills.take(key, answer.list)
+      const { list } = await fetchLedgerBillPage({ ...query, pageSize: BILL_PAGE_SIZE })
+      const date = list[BILL_PAGE_SIZE - 1]?.billDate
+      const isCut = !!date && date === list[RECENT_BILLS - 1]?.billDate
+      const dayQuery = { ...query, pageSize: 1, billDay: Number(date?.slice(-2)) }
+      const cut = isCut ? (await fetchLedgerGroupedBillPage(dayQuery)).list[0] : undefined
+      if (!holds() || !isNewest()) return
+      bills.take(key, list)
+      cutDay.take(key, cut)
     } catch (failure) {
       if (isNewest()) bills.fail(key, failure)
       throw failure
@@ -286,6 +303,8 @@ export function useLedgerMonth(
       summary.take(monthKey(), { ...withoutBill(sums, gone), billCount })
     }
     if (bills.status.value === 'ready') bills.take(monthKey(), without(bills.value.value))
+    const cut = cutDay.value.value
+    if (cut?.billDate === gone.billDate) cutDay.take(monthKey(), withoutBill(cut, gone))
     const left = days
       .map((day) => (holdsIt(day.bills) ? { ...withoutBill(day, gone), bills: without(day.bills) } : day))
       .filter((day) => day.bills.length)
@@ -306,7 +325,17 @@ export function useLedgerMonth(
 
   function reset(): void {
     stop()
-    for (const held of [summary, budget, bills, grouped, statisticsSummary, ranking, latestDays, categoryFilter])
+    for (const held of [
+      summary,
+      budget,
+      bills,
+      cutDay,
+      grouped,
+      statisticsSummary,
+      ranking,
+      latestDays,
+      categoryFilter,
+    ])
       held.forget()
     isListOpen = false
     chosenMonth.value = undefined
@@ -322,6 +351,7 @@ export function useLedgerMonth(
     summary: summary.value,
     budget: budget.value,
     bills: bills.value,
+    recentDays,
     pendingGroups,
     pendingMessageCount,
     loading: overview.isLoading,
