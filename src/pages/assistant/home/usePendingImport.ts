@@ -3,7 +3,8 @@ import { newestWins } from '@/base/lateAnswers'
 import { RefusedError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
-import { pickOne, toast } from '@/host/ui'
+import { toast } from '@/host/ui'
+import { useImportCategory } from '../ledger/importCategory'
 import type { LedgerPendingType } from '../ledger/ledgerRecords'
 import { usePendingChoice } from '../ledger/pendingChoice'
 import type { Ledger } from '../ledger/useLedger'
@@ -23,12 +24,10 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
   const isPendingOpen = ref(false)
   const pendingStatus = ref<'waiting' | 'ready' | 'failed'>('waiting')
   const pendingType = ref<LedgerPendingType>(1)
-  const categoryId = ref('')
 
-  const categories = computed(() => ledger.entries.categories.value.filter((one) => one.type === pendingType.value))
+  const { categoryId, categoryName, pickCategory } = useImportCategory(ledger.entries, () => pendingType.value)
   const messages = computed(() => ledger.entries.pendingMessages.value.filter((one) => one.type === pendingType.value))
   const { chosenIds, choose, toggle } = usePendingChoice(() => messages.value)
-  const categoryName = computed(() => categories.value.find((one) => one.id === categoryId.value)?.name)
 
   const loads = newestWins()
   /** of the sheet as it was opened last */
@@ -49,13 +48,6 @@ export function usePendingImport(ledger: Ledger, reload: () => Promise<void>) {
       log('error', '[assistant] 加载待入账消息失败:', failure)
       showReason(failure, '待入账加载失败，请重试')
     }
-  }
-
-  async function pickCategory(): Promise<void> {
-    const offered = categories.value
-    if (!offered.length) return
-    const index = await pickOne({ title: '记账分类', items: offered.map(({ name }) => name) })
-    if (index !== undefined) categoryId.value = offered[index]?.id ?? ''
   }
 
   async function confirmPendingImport(): Promise<void> {

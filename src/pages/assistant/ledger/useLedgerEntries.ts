@@ -147,3 +147,4 @@ export function useLedgerEntries(
     reset,
   }
 }
+export type LedgerEntries = ReturnType<typeof useLedgerEntries>

@@ -173,7 +173,7 @@ test('while something else is saved the entry stays, and nothing is called saved
 })
 
 test('imported orders are imported, whatever becomes of the count after them', async () => {
-  const { orderImport } = await openRecord()
+  const { orderImport, selectRecordCategory } = await openRecord()
   backend.answers['message/list'] = [
     { id: '4', type: 1, orderAmount: 0.1 },
     { id: '5', type: 1, orderAmount: 0.2 },
@@ -181,6 +181,12 @@ test('imported orders are imported, whatever becomes of the count after them', a
   await orderImport.openOrderImportSheet()
   orderImport.toggleAllImportMessages()
   expect([orderImport.selectedTotal.value, orderImport.areAllSelected.value]).toEqual([0.3, true])
+  await orderImport.confirmOrderImport()
+  expect([backend.toasts, count('message/import')]).toEqual([['请选择记账分类'], 0]) // for good, so none is chosen for him
+  orderImport.closeOrderImportSheet()
+  selectRecordCategory('11')
+  await orderImport.openOrderImportSheet()
+  orderImport.toggleAllImportMessages()
   backend.answers['message/pendingCount'] = 'lost'
   await orderImport.confirmOrderImport()
   await settle()

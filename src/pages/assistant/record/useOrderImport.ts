@@ -3,12 +3,13 @@ import { newestWins } from '@/base/lateAnswers'
 import { showReason } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
+import { useImportCategory } from '../ledger/importCategory'
 import type { LedgerPendingType } from '../ledger/ledgerRecords'
 import { addAmounts } from '../ledger/money'
 import { usePendingChoice } from '../ledger/pendingChoice'
 import type { Ledger } from '../ledger/useLedger'
 
-/** Takes paid orders, or refunds, into the book. `getCategoryId` names the category that is chosen on the page. */
+/** Takes paid orders, or refunds, into the book. `getCategoryId` names the category chosen on the page: it is the sheet's until he picks another there. */
 export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType, getCategoryId: () => string) {
   const importSheetVisible = ref(false)
   const importLoading = ref(false)
@@ -23,6 +24,7 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
     addAmounts(importMessages.value.filter(({ id }) => isSelected(id)).map(({ orderAmount }) => orderAmount)),
   )
 
+  const { offered, categoryId, categoryName, pickCategory } = useImportCategory(ledger.entries, getType)
   const loads = newestWins()
 
   async function openOrderImportSheet(): Promise<void> {
@@ -30,6 +32,7 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
     const isNewest = loads.start()
     const type = getType()
     choose([])
+    categoryId.value = getCategoryId()
     importSheetVisible.value = importLoading.value = true
     try {
       await Promise.all([ledger.entries.loadPendingMessages(type), ledger.entries.loadCategories(type)])
@@ -61,11 +64,10 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
 
   async function confirmOrderImport(): Promise<void> {
     if (ledger.entries.saving.value || !chosenIds.value.length) return
-    const offered = ledger.entries.categories.value.filter(({ type }) => type === getType())
-    const chosen = offered.find(({ id }) => id === getCategoryId()) ?? offered[0]
-    if (!chosen) return toast({ title: '暂无可用记账分类' })
+    if (!offered.value.length) return toast({ title: '暂无可用记账分类' })
+    if (!categoryName.value) return toast({ title: '请选择记账分类' })
     try {
-      const body = { messageIds: chosenIds.value, categoryId: chosen.id }
+      const body = { messageIds: chosenIds.value, categoryId: categoryId.value }
       if (!(await ledger.entries.importPendingMessages(body))) return
     } catch (failure) {
       log('error', '[assistant] 订单导入失败:', failure)
@@ -87,6 +89,8 @@ export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType,
     chosenIds,
     areAllSelected,
     selectedTotal,
+    categoryName,
+    pickCategory,
     openOrderImportSheet,
     closeOrderImportSheet,
     toggleImportMessage,
