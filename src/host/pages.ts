@@ -25,6 +25,7 @@ export const push = seam('pages.push', navigation.push)
 export const replace = seam('pages.replace', navigation.replace)
 export const relaunch = seam('pages.relaunch', navigation.relaunch)
 export const back = seam('pages.back', navigation.back)
+export const restart = seam('pages.restart', navigation.restart)
 /** The platform has no tab bar, so this always rejects. */
 export const switchTab = seam('pages.switchTab', navigation.switchTab)
 

@@ -17,6 +17,11 @@ const browserStore: Store = {
 }
 
 let store = browserStore
+/** what the phone is still writing */
+const underWay = new Set<Promise<void>>()
+
+/** All that was stored will be there after a new start. */
+export const storageWritten = async (): Promise<void> => void (await Promise.all(underWay))
 
 /**
  * On a phone the preferences are the only store: a web view's own one may be emptied when space runs low. They are
@@ -33,16 +38,21 @@ export async function prepareStorage(): Promise<void> {
       if (value !== null) memory.set(key, value)
     }),
   )
-  const lost = (failure: unknown) => console.error('[host] preferences', failure)
+  const write = (writing: Promise<void>) => {
+    const end = writing
+      .catch((failure: unknown) => console.error('[host] preferences', failure))
+      .finally(() => underWay.delete(end))
+    underWay.add(end)
+  }
   store = {
     get: (key) => memory.get(key) ?? null,
     set: (key, text) => {
       memory.set(key, text)
-      Preferences.set({ key, value: text }).catch(lost)
+      write(Preferences.set({ key, value: text }))
     },
     remove: (key) => {
       memory.delete(key)
-      Preferences.remove({ key }).catch(lost)
+      write(Preferences.remove({ key }))
     },
     keys: () => [...memory.keys()],
   }

@@ -10,9 +10,8 @@ import {
 } from '@/base/pagePath'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
-import { back, closePagesAside, pages, push, relaunch, replace } from '@/host/pages'
+import { back, pages, push, relaunch, replace } from '@/host/pages'
 import { modal } from '@/host/ui'
-import { forgetForNextBuyer } from './buyerMemory'
 import { clearSession } from './clearSession'
 import { followOtherTabs } from './otherTabs'
 import { isSessionValid, readSession, type SessionProblem } from './session'
@@ -93,9 +92,6 @@ export function redirectToLogin(redirect?: string): boolean {
   openingLogin = opening
   return true
 }
-
-/** The same buyer finds his lists as he left them: `navigateAfterLogin` brings their pages back. */
-forgetForNextBuyer(closePagesAside)
 
 async function openLoginPage(url: string, inPlace: boolean): Promise<void> {
   try {

@@ -1,8 +1,9 @@
-import { isPublicPage } from '@/base/pagePath'
-import { addInterceptor, pages, routeBelow, type Interceptor } from '@/host/pages'
+import { HOME_PAGE, isLoginPage, isPublicPage, pageUrlOf } from '@/base/pagePath'
+import { log } from '@/host/log'
+import { addInterceptor, pages, restart, routeBelow, type Interceptor } from '@/host/pages'
 import { isAskedForLogin, leaveProtectedPage, promptLogin } from './authCoordinator'
 import { clearSession } from './clearSession'
-import { getSessionProblem, isSessionValid } from './session'
+import { getSessionProblem, isSessionValid, needsNewStart } from './session'
 
 /** Asks for the login that a page needs; afterwards the buyer gets to that page. */
 export function promptLoginForPage(url: string): void {
@@ -36,8 +37,30 @@ const backInterceptor: Interceptor = {
   },
 }
 
+/** A page that needs a login shows things of the buyer whose login it was. */
+const isPrivate = (url: string) => !isPublicPage(url) && !isLoginPage(url)
+
+/**
+ * After another buyer's login the first way to any page is a new start there: no memory and no answer on its way
+ * outlives that. Nobody gets to another buyer's pages, nor to one whose address names his order, payment or address.
+ */
+const newStartInterceptor: Interceptor = {
+  before({ url, count = 1 }) {
+    if (!needsNewStart()) return
+    const stack = pages()
+    const [below] = stack.slice(0, -count).slice(-1)
+    const target = url ?? (below ? pageUrlOf(below) : HOME_PAGE)
+    const isOthers = (isPrivate(target) && target.includes('?')) || stack.some(({ route }) => isPrivate(route))
+    restart({ url: isOthers ? HOME_PAGE : target }).catch((failure: unknown) =>
+      log('error', '[auth] 登录变更后重新启动失败:', failure),
+    )
+    return false
+  },
+}
+
 /** Guards every way, whoever takes it. */
 export function installLoginGuard(): void {
+  for (const kind of ['push', 'replace', 'relaunch', 'back'] as const) addInterceptor(kind, newStartInterceptor)
   addInterceptor('back', backInterceptor)
   for (const kind of ['push', 'replace', 'relaunch', 'switchTab'] as const) addInterceptor(kind, loginRouteInterceptor)
 }

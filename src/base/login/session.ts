@@ -66,6 +66,8 @@ export const useSessionStore = defineStore('session', () => {
   const loginCount = ref(0)
   const lastBuyerId = ref(toText(stored.userInfo?.userId) || toText(readStorage(LAST_BUYER_KEY)))
   if (stored.userInfo) writeStorage(LAST_BUYER_KEY, lastBuyerId.value) // older apps did not
+  /** Another buyer's, or from before a logout: what the app holds in memory is not for who is logged in now. */
+  const isMemoryOfAnother = ref(false)
   /** as this tab last saw or left it; not always the one it holds, since storage may be full */
   let storedToken = stored.token
 
@@ -89,11 +91,19 @@ export const useSessionStore = defineStore('session', () => {
     } else removeStorage(USER_INFO_KEY)
   }
 
+  /** Before a login is taken, here or from another tab. */
+  function greet(userId: string) {
+    const isAwaited = toText(readStorage(LAST_BUYER_KEY)) === lastBuyerId.value && lastBuyerId.value === userId
+    if (lastBuyerId.value && userId && !isAwaited) isMemoryOfAnother.value = true
+  }
+
   return {
     token,
     expiresAt,
     userInfo,
     loginCount,
+    greet,
+    isMemoryOfAnother,
     /** Outlives the login: the pages that are open, and a way back to one of them, are this buyer's. */
     lastBuyerId,
     // Judged at every read: a computed value would go on saying yes after the login has run out.
@@ -103,6 +113,7 @@ export const useSessionStore = defineStore('session', () => {
     /** Takes over what another tab has stored. */
     follow(other: Session, isSameBuyer: boolean) {
       if (!isSameBuyer) loginCount.value++
+      greet(toText(other.userInfo?.userId))
       token.value = other.token
       expiresAt.value = other.expiresAt
       userInfo.value = other.userInfo
@@ -131,6 +142,17 @@ export const buyerOfPages = (): string =>
 /** False once he has logged out, or another buyer has logged in, here or in another tab. */
 export const isBuyerAwaited = (): boolean =>
   buyerOfPages() !== '' && toText(readStorage(LAST_BUYER_KEY)) === buyerOfPages()
+
+/**
+ * Another buyer has logged in: the app has to start anew before it opens a page for him. Not where storage is full and
+ * would lose his login.
+ */
+export function needsNewStart(): boolean {
+  if (!getActivePinia()) return false
+  const { isMemoryOfAnother, token, lastBuyerId } = useSessionStore()
+  const stored = readStoredSession()
+  return isMemoryOfAnother && stored.token === token && toText(stored.userInfo?.userId) === lastBuyerId
+}
 
 /** Tells one login from the next. A token that another tab has renewed for the same buyer makes no new one. */
 export const loginNumber = (): number => (getActivePinia() ? useSessionStore().loginCount : 0)

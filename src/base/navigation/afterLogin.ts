@@ -1,4 +1,5 @@
-import { HOME_PAGE, isLoginPage, isPublicPage, isReturnTarget, pageUrlOf, toPagePath } from '@/base/pagePath'
+import { needsNewStart } from '@/base/login/session'
+import { HOME_PAGE, isLoginPage, isReturnTarget, pageUrlOf, toPagePath } from '@/base/pagePath'
 import { writeStorage } from '@/base/storage'
 import { LAST_TAB_BAR_PATH_KEY } from '@/base/storageKeys'
 import { log } from '@/host/log'
@@ -8,29 +9,17 @@ import { isTabPage } from './tabPages'
 
 let returning = false
 
-/** A page that needs a login shows things of the buyer whose login it was. */
-const isPrivate = (url: string) => !isPublicPage(url) && !isLoginPage(url)
-
-interface Return {
-  /** another buyer's login was the last one here */
-  isOtherBuyer?: boolean
-}
-
-/**
- * Back to the page that asked for the login, with nothing left of the login pages. Nobody gets to another buyer's pages,
- * nor to one whose address names his order, payment or address.
- */
-export async function navigateAfterLogin(target: string, { isOtherBuyer = false }: Return = {}): Promise<void> {
+/** Back to the page that asked for the login, with nothing left of the login pages. */
+export async function navigateAfterLogin(target: string): Promise<void> {
   const url = target.trim()
   if (!isReturnTarget(url)) return relaunchPage(HOME_PAGE)
-  const isOthers = (isPrivate(url) && url.includes('?')) || pages().some(({ route }) => isPrivate(route))
-  if (isOtherBuyer && isOthers) return relaunchPage(HOME_PAGE)
   if (isTabPage(url)) {
     writeStorage(LAST_TAB_BAR_PATH_KEY, toPagePath(url))
     const below = pages()[belowLoginPages()]
     const isThere = isSetAside(url) || (below && pageUrlOf(below) === url)
-    if (isOtherBuyer || !isThere) return relaunchPage(url)
+    if (!isThere) return relaunchPage(url)
   }
+  if (needsNewStart()) return relaunchPage(url) // in one step, which the login guard makes a new start
   if (returning) return
   returning = true
   let step = '清理登录页面栈'

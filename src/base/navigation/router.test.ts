@@ -177,18 +177,6 @@ describe('after a login', () => {
     await navigateAfterLogin(below)
     expect(moves).toEqual(['back 1'])
   })
-
-  test.each<[before: string[], target: string, after: string[]]>([
-    [[home, login], '/pages/payment/index?orderId=7', [home]],
-    [[home, orders, detail, login], detail, [home]],
-    [[home, detail, login], detail, [home, detail]],
-    [[home, login], orders, [home, orders]],
-  ])('as another buyer %j with %j leaves %j', async (before, target, left) => {
-    logIn()
-    stack = before
-    await navigateAfterLogin(target, { isOtherBuyer: true })
-    expect(stack).toEqual(left)
-  })
 })
 
 describe('opening a page', () => {

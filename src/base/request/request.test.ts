@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { AuthRequiredError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
 import type { AuthUserInfo } from '@/base/login/session'
 import { hostError } from '@/host/error'
@@ -7,6 +8,7 @@ import type { HttpAnswer, HttpRequest } from '@/host/http'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import type { ModalAnswer } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
+import { DroppedError } from './droppedError'
 import { httpClient, type RequestOptions } from './request'
 import { requestConfig } from './requestConfig'
 
@@ -195,5 +197,33 @@ describe('a login that has ended', () => {
     await settle()
     expect(modals).toEqual([])
     expect(useUserStore().token).toBe('new')
+  })
+})
+
+describe('an answer that comes when somebody else is logged in', () => {
+  const arrive = async (ask: () => Promise<unknown>, next: () => void) => {
+    logIn('old')
+    const pending = heldAnswer()
+    answer = ({ header = {} }) => (header.token === 'old' ? pending.promise : reply(200, { code: 0, data: 'his own' }))
+    const end = ask().catch((failure: unknown) => failure)
+    await vi.waitFor(() => expect(sent).toHaveLength(1))
+    clearSession('server-expired')
+    next()
+    pending.give(reply(200, { code: 0, data: 'read before' }))
+    return end
+  }
+  const another = () =>
+    useUserStore().setSession({ token: 'new', expiresAt: null, userInfo: { ...userInfo, userId: '8' } })
+
+  test.each<[what: string, ask: () => Promise<unknown>, next: () => void, end: unknown]>([
+    ['a record', () => httpClient.get('apis/x'), another, expect.any(DroppedError)],
+    ['a list', () => httpClient.query('apis/x'), another, expect.any(DroppedError)],
+    ['a change', () => httpClient.post('apis/x'), another, 'read before'],
+    ['what visitors may ask too', () => httpClient.get('apis/x', {}, { optionalAuth: true }), another, 'his own'],
+    ['what all read', () => httpClient.get('apis/x', {}, { forEverybody: true }), another, 'read before'],
+    ['a record for nobody', () => httpClient.get('apis/x'), () => {}, expect.any(AuthRequiredError)],
+    ['a record for the same buyer', () => httpClient.get('apis/x'), () => logIn('again'), 'read before'],
+  ])('%s', async (_, ask, next, end) => {
+    expect(await arrive(ask, next)).toEqual(end)
   })
 })

@@ -1,4 +1,4 @@
-import { sameBuyer } from '@/base/lateAnswers'
+import { sameAccount, sameBuyer } from '@/base/lateAnswers'
 import { handleSessionExpired, watchLoginPrompt } from '@/base/login/authCoordinator'
 import { AuthRequiredError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
@@ -9,6 +9,7 @@ import type { HostError } from '@/host/error'
 import { request, type HttpRequest } from '@/host/http'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
+import { DroppedError } from './droppedError'
 import { waitForNetwork } from './networkWait'
 import { requestConfig } from './requestConfig'
 import { hearServerTime } from './serverTime'
@@ -51,6 +52,8 @@ export interface ApiRequest extends RequestOptions {
   url: string
   method?: HttpRequest['method']
   data?: unknown
+  /** What it reads for one buyer reaches nobody else. A change hears its answer whoever is here, or it is made twice. */
+  isReading?: boolean
 }
 
 /** What an answer is judged by, taken when its request leaves. */
@@ -146,8 +149,11 @@ function fail(text: string, needToast: boolean, Failure: new (text: string) => E
   throw new Failure(text)
 }
 
+/** Who comes back to an ended login asks again, as after any answer that says so. */
+const notForWhoIsHere = () => (readSession().token ? new DroppedError() : new AuthRequiredError('server-expired'))
+
 export async function sendRequest(o: ApiRequest): Promise<unknown> {
-  const { method = 'GET', needToast = true } = o
+  const { method = 'GET', needToast = true, isReading = method === 'GET' } = o
   const isBackendRequest = isBackendUrl(o.url)
   const neverSendsLogin = !isBackendRequest || o.needAuth === false || isAnonymousAuthPath(o.url)
 
@@ -163,13 +169,20 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
 
   const url = toFullUrl(o.url)
   const isSameBuyer = sameBuyer()
+  const isSameAccount = sameAccount()
+  const isForAnother = () => isReading && token !== '' && !o.forEverybody && !isSameAccount()
   const sending = request({ url, method, data: o.data, header, timeout: o.timeout ?? requestConfig.timeout })
   const answer = await sending.catch(({ errMsg = '', errno, code }: HostError) => {
+    if (isForAnother()) throw notForWhoIsHere()
     log('warn', '[request] 请求失败:', { method, url: url.split(/[?#]/)[0], errMsg, errno, code })
     if (needToast) showRequestToast(NETWORK_FAILURE)
     throw Object.assign(new UnansweredError(NETWORK_FAILURE), { errMsg, errno, code })
   })
   if (isBackendRequest) hearServerTime(answer.header.date)
+  if (isForAnother()) {
+    if (o.optionalAuth) return sendRequest(o)
+    throw notForWhoIsHere()
+  }
   if (!context.isAnonymousRequest && isLoginGone(answer.statusCode, answer.data)) {
     followOtherTabs()
     const renewed = token && isSameBuyer() && readSession().token !== token
@@ -219,9 +232,16 @@ export async function requestAfterNetwork(o: ApiRequest): Promise<unknown> {
 
 /** The caller names the record that the endpoint answers with. */
 const call =
-  (method: HttpRequest['method']) =>
+  (method: HttpRequest['method'], isReading?: boolean) =>
   <T = unknown>(url: string, data?: unknown, options: RequestOptions = {}): Promise<T> =>
-    requestAfterNetwork({ ...options, url, method, data }) as Promise<T>
+    requestAfterNetwork({ ...options, url, method, data, isReading }) as Promise<T>
 
 /** Every call of the backend. It answers with the envelope's data or fails with a text the buyer can read. */
-export const httpClient = { get: call('GET'), post: call('POST'), put: call('PUT'), delete: call('DELETE') }
+export const httpClient = {
+  get: call('GET'),
+  /** what is read with a POST */
+  query: call('POST', true),
+  post: call('POST'),
+  put: call('PUT'),
+  delete: call('DELETE'),
+}

@@ -1,5 +1,6 @@
 import { appConfig } from '@/config/app'
 import { after } from '../clock'
+import { tabStorage } from '../frame/tabStorage'
 import { onPhone } from '../phone'
 import { writeAddress } from './address'
 import type { Page, PageEntry } from './page'
@@ -33,8 +34,19 @@ function write(as: 'push' | 'replace', state: Omit<EntryState, 'key'>, address?:
   history[`${as}State`](here, '', address)
 }
 
+/** A phone has no address bar: this says where a new start was meant for. */
+const START_KEY = 'start_address'
+let phoneStart: string | undefined
+
+function takePhoneStart(): string {
+  const address = tabStorage.get(START_KEY) ?? '/'
+  tabStorage.remove(START_KEY)
+  return address
+}
+
 /** What the browser was asked to open. */
-export const addressInBar = (): string => (inBrowser ? location.pathname + location.search : '/')
+export const addressInBar = (): string =>
+  inBrowser ? location.pathname + location.search : (phoneStart ??= takePhoneStart())
 
 let travelling = false
 let endStep = () => {}
@@ -130,6 +142,15 @@ export async function startHistory(): Promise<void> {
   write('replace', { isGround: true })
   write('push', stateOf(page))
   page.entryKey = currentKey()
+}
+
+/** The document is loaded anew, with this page in the place of all that are open. */
+export async function reloadAt(address: string): Promise<void> {
+  if (inBrowser) {
+    await travelTo(stack[0]?.entryKey)
+    write('replace', {}, address)
+  } else tabStorage.set(START_KEY, address)
+  location.reload()
 }
 
 export interface BrowserMove {

@@ -5,10 +5,20 @@ import { reportFirstPicture } from '../firstPicture'
 import { log } from '../log'
 import { readAddress, writeAddress, type PageAddress } from './address'
 import { createChannel, type ChannelEvents, type EventChannel } from './channel'
-import { addressInBar, currentKey, entryBelow, followStack, lostOpeners, nameDocument, startHistory } from './history'
+import {
+  addressInBar,
+  currentKey,
+  entryBelow,
+  followStack,
+  lostOpeners,
+  nameDocument,
+  reloadAt,
+  startHistory,
+} from './history'
 import { intercept } from './interceptors'
 import { createPage, tell, type Page, type PageEntry, type RouteRecord } from './page'
 import { awaitContent, contentAtHand, dropAwaited, fetchContent, isAwaited } from './pageFiles'
+import { storageWritten } from '../storage'
 import { hideTopPage, showTopPage, stack, topPage } from './stack'
 import { endLaunchScreen, StartFailure } from './startFailure'
 import { mountPage, type PageContent } from './view'
@@ -254,6 +264,20 @@ export async function replace({ url, setsAside }: ReplaceOptions): Promise<NavRe
 
 export const relaunch = ({ url }: { url: string }): Promise<NavResult> =>
   openInPlace({ kind: 'relaunch', url, api: 'reLaunch' })
+
+/** ms that the phone gets to write what it was given; it answers within a few */
+const WRITING = 1000
+
+/** The app starts anew on this page: nothing that it holds in memory outlives that, and no answer on its way. */
+export async function restart({ url }: { url: string }): Promise<void> {
+  dropAwaited()
+  await inTurn(async () => {
+    await Promise.race([storageWritten(), new Promise<void>((resolve) => after(WRITING, resolve))])
+    const { route, query } = readAddress(url)
+    await reloadAt(writeAddress(route, query))
+    await new Promise(() => {}) // nothing else opens meanwhile
+  })
+}
 
 /** After a reload the last page may still have been opened for another one's sake. */
 const lostOpener = (): PageEntry | undefined => (stack.length === 1 ? topPage()?.lostOpeners?.slice(-1)[0] : undefined)

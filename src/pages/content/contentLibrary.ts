@@ -287,7 +287,7 @@ export const contentLibraryApi = {
       mainCategoryId: filter.mainCategoryId || undefined,
     }
     const path = `${families.content}/materials/findByPage`
-    const answer = await httpClient.post<MaterialPage & { data?: MaterialPage }>(path, body, quiet)
+    const answer = await httpClient.query<MaterialPage & { data?: MaterialPage }>(path, body, quiet)
     return readCountedPage(answer?.list ? answer : answer?.data, body, (row) => toMaterial(readMaterialFields(row)))
   },
 

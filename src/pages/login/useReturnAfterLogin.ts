@@ -1,6 +1,5 @@
 import { ref, watch } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
-import { useSessionStore } from '@/base/login/session'
 import { navigateAfterLogin } from '@/base/navigation/afterLogin'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { sanitizeRedirect } from '@/base/pagePath'
@@ -19,10 +18,7 @@ export function useReturnAfterLogin() {
   const { isInSight, later } = useOwnPage()
   const redirect = ref('')
   const isDone = () => isLoggedIn.value && !isLoading.value
-  const session = useSessionStore()
-  const lastBuyerId = session.lastBuyerId
-  const isOtherBuyer = () => lastBuyerId !== '' && lastBuyerId !== session.lastBuyerId
-  const leave = oneAtATime(() => navigateAfterLogin(redirect.value, { isOtherBuyer: isOtherBuyer() }))
+  const leave = oneAtATime(() => navigateAfterLogin(redirect.value))
 
   onPageLoad((query) => (redirect.value = sanitizeRedirect(query.redirect)))
   onPageShow(() => {

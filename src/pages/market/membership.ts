@@ -1,5 +1,4 @@
 import { computed, ref, watch } from 'vue'
-import { sameBuyer } from '@/base/lateAnswers'
 import { promptLogin } from '@/base/login/authCoordinator'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -21,7 +20,6 @@ export function useMembership(logName: string) {
 
   /** what this phone remembers, until the server has said */
   const wasMember = ref(user.isLoggedIn && readMarketVipStatus(userId()) === 1)
-  let isSameBuyer = sameBuyer()
 
   const {
     value: status,
@@ -31,9 +29,7 @@ export function useMembership(logName: string) {
     reset,
   } = useAnswer(fetchMarketMembership, {
     logText: `[${logName}] 获取免费发布次数失败:`,
-    taken({ isVip }) {
-      if (isSameBuyer()) saveMarketVipStatus(userId(), isVip === 1 ? 1 : 0)
-    },
+    taken: ({ isVip }) => saveMarketVipStatus(userId(), isVip === 1 ? 1 : 0),
   })
   const hasFailed = computed(() => error.value !== undefined)
   /** null: not known */
@@ -41,7 +37,6 @@ export function useMembership(logName: string) {
   const isMember = computed(() => !hasFailed.value && (status.value ? status.value.isVip === 1 : wasMember.value))
 
   async function load(): Promise<void> {
-    isSameBuyer = sameBuyer()
     if (user.isLoggedIn) await reload()
     else {
       reset()

@@ -145,7 +145,7 @@ export async function fetchMyJobStatistics(): Promise<RecruitmentStatistics> {
 }
 
 export async function fetchPublicJobs(body: PageQuery & { keyword?: string }): Promise<PageResult<RecruitmentJob>> {
-  return toJobPage(await httpClient.post(`${families.jobs}/jobs-public`, body, optionalLogin))
+  return toJobPage(await httpClient.query(`${families.jobs}/jobs-public`, body, optionalLogin))
 }
 
 export async function fetchJobDetail(id: string, options: RequestOptions = optionalLogin): Promise<RecruitmentJob> {
@@ -155,7 +155,7 @@ export async function fetchJobDetail(id: string, options: RequestOptions = optio
 export async function fetchMyJobs(
   body: PageQuery & { auditStatus?: number; publishStatus?: number },
 ): Promise<PageResult<RecruitmentJob>> {
-  return toJobPage(await httpClient.post(`${families.myJobs}/mine`, body, quiet))
+  return toJobPage(await httpClient.query(`${families.myJobs}/mine`, body, quiet))
 }
 
 export async function createJob(body: RecruitmentJobForm): Promise<void> {

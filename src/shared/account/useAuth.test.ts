@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import type { AuthUserInfo } from '@/base/login/session'
+import { DroppedError } from '@/base/request/droppedError'
 import type { HttpRequest } from '@/host/http'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
@@ -126,7 +127,7 @@ test('a profile that answers an earlier login changes nothing', async () => {
   const userInfo: AuthUserInfo = { userId: '8', userType: 2, username: 'buyer_8' }
   useUserStore().setSession({ token: 'other', expiresAt: null, userInfo })
   arrive(profile)
-  await refreshing
+  await expect(refreshing).rejects.toThrow(DroppedError)
   expect(useUserStore().userInfo).toEqual(userInfo)
 })
 

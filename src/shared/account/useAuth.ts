@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
 import { analytics } from '@/analytics'
-import { helpful, newestWins, sameBuyer } from '@/base/lateAnswers'
+import { helpful, newestWins } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
 import type { AuthUserInfo } from '@/base/login/session'
@@ -107,9 +107,8 @@ export function useAuth() {
   /** Takes the buyer's own profile into the login. An answer for an earlier login changes nothing. */
   async function refreshBuyerContext(options?: RequestOptions): Promise<AuthUserInfo | null> {
     const isNewest = contextLoads.start()
-    const isSameBuyer = sameBuyer()
     const context = await getBuyerProfileContext(options)
-    if (isSameBuyer() && isNewest()) store.setUser(mergeAuthUserInfo(store.userInfo, profilePatch(context)))
+    if (isNewest()) store.setUser(mergeAuthUserInfo(store.userInfo, profilePatch(context)))
     return store.userInfo
   }
 

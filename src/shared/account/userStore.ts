@@ -41,7 +41,8 @@ export const useUserStore = defineStore('user', () => {
   function setSession(next: Session) {
     const known = toText(session.userInfo?.userId)
     if (known && known !== toText(next.userInfo?.userId)) forgetLoginMemory() // what is held of another buyer
-    if (session.lastBuyerId !== toText(next.userInfo?.userId)) {
+    session.greet(toText(next.userInfo?.userId))
+    if (session.isMemoryOfAnother) {
       RETURNING_BUYER_KEYS.forEach(removeStorage)
       forgetLastBuyer()
     }

@@ -130,14 +130,14 @@ export const aftersaleApi = {
     items: AftersaleItemQuantity[]
   }): Promise<{ refundAmount?: number }> {
     return record({ refundAmount: number })(
-      await httpClient.post(`${families.aftersales}/calculateRefundAmount`, body, awaited),
+      await httpClient.query(`${families.aftersales}/calculateRefundAmount`, body, awaited),
     )
   },
   applyRefund: async (body: AftersaleApplyRequest): Promise<AftersaleApplyResult> =>
     readApplyResult(await httpClient.post(`${families.aftersales}/applyRefund`, body, quiet)),
   async getAftersalePage({ pageNum, pageSize }: PageQuery): Promise<PageResult<AftersaleListItem>> {
     const request = { pageNum, pageSize, count: true }
-    const answer = await httpClient.post<object | null>(`${families.aftersales}/page`, request, quiet)
+    const answer = await httpClient.query<object | null>(`${families.aftersales}/page`, request, quiet)
     return readCountedPage(answer, request, readAftersaleListItem)
   },
   async getAftersaleDetail(aftersaleId: string): Promise<Aftersale> {

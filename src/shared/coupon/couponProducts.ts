@@ -20,5 +20,5 @@ export function requestCouponProductsPage(query: CouponProductsQuery): Promise<C
     keyword: query.keyword?.trim() || undefined,
   }
   const body = productListRequest(members, query)
-  return withProductImages(httpClient.post(`${families.productPages}/coupon-products/page`, body, quiet))
+  return withProductImages(httpClient.query(`${families.productPages}/coupon-products/page`, body, quiet))
 }

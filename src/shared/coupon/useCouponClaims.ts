@@ -1,5 +1,4 @@
 import { reactive } from 'vue'
-import { sameBuyer } from '@/base/lateAnswers'
 import { everyRecord } from '@/base/lists/everyRecord'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
@@ -34,7 +33,6 @@ export function useCouponClaims({ reload, staleText }: { reload: () => Promise<b
   async function claim(coupon: CouponRecord): Promise<void> {
     const id = couponKey(coupon)
     if (!id || receivingIds.has(id) || claimedIds.has(id)) return
-    const isSameBuyer = sameBuyer()
     const count = coupon.claimableCount
     receivingIds.add(id)
     try {
@@ -45,7 +43,6 @@ export function useCouponClaims({ reload, staleText }: { reload: () => Promise<b
         send: async () => void (claimed = await claimCoupon(id)),
         isDone: async () => !!(claimed = await findClaimed(coupon, count)),
       })
-      if (!isSameBuyer()) return
       settled++
       invalidatePageRefresh(USER_PAGE) // it counts them
       if (claimed && isCouponClaimConfirmed(claimed, id, count)) {

@@ -1,5 +1,4 @@
 import { storeToRefs } from 'pinia'
-import { sameBuyer } from '@/base/lateAnswers'
 import type { PageQuery } from '@/base/lists/paging'
 import { sendChange } from '@/base/request/sendChange'
 import { showError } from '@/base/request/showError'
@@ -52,7 +51,6 @@ export function useFavorite() {
     if (!id) return refuse(kind.missing)
     if (kind.isPending(id)) return false
     if (kind.isKnown(id) && kind.isFavorited(id) === flag) return true
-    const isSameBuyer = sameBuyer()
     kind.setPending(id, true)
     try {
       await sendChange({
@@ -61,7 +59,6 @@ export function useFavorite() {
         send: () => kind.send(id, flag),
         isDone: async () => (await kind.look(id)) === flag,
       })
-      if (!isSameBuyer()) return false // the store holds nothing of the buyer who asked
       kind.commit(id, flag)
       toast({ title: flag ? '收藏成功' : '已取消收藏' })
       return true

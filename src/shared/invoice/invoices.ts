@@ -142,7 +142,7 @@ export async function findInvoicePage(
   query: PageQuery & { invoiceStatus?: number; keyword?: string },
 ): Promise<PageResult<InvoiceApplication>> {
   const body = { ...query, keyword: query.keyword || undefined }
-  const answer = await httpClient.post<object | null>(`${families.invoice}/findByPage`, body, quiet)
+  const answer = await httpClient.query<object | null>(`${families.invoice}/findByPage`, body, quiet)
   return readCountedPage(answer, query, readApplication)
 }
 

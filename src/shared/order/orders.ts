@@ -116,7 +116,7 @@ export interface OrderIds {
 
 export const orderApi = {
   checkoutPreview: async (request: CheckoutPreviewRequest, options?: RequestOptions): Promise<CheckoutPreview> =>
-    readPreview(await httpClient.post(`${families.order}/checkout/preview`, request, options)),
+    readPreview(await httpClient.query(`${families.order}/checkout/preview`, request, options)),
   submitOrder: async (request: SubmitOrderRequest): Promise<SubmitOrderResult> =>
     readSubmitResult(await httpClient.post(`${families.order}/submitOrder`, request, awaited)),
   getOrderSaga: async (query: { orderId: string }): Promise<OrderSaga> =>
@@ -124,7 +124,7 @@ export const orderApi = {
   getBuyerOrderDetail: async ({ orderId, subOrderId = '' }: OrderIds, options?: RequestOptions): Promise<BuyerOrder> =>
     required(readOrder)(await httpClient.get(`${families.order}/orderDetail`, { orderId, subOrderId }, options)),
   getList: async (query: PageQuery & { orderStatus?: string }): Promise<ServerPage<BuyerOrder>> =>
-    pageOf(readOrder)(await httpClient.post(`${families.order}/pageOrders`, query, quiet)),
+    pageOf(readOrder)(await httpClient.query(`${families.order}/pageOrders`, query, quiet)),
   getStatusList: async () =>
     list(readStatusTab)(await httpClient.get(`${families.order}/orderStatusList`, undefined, quiet)),
   cancelOrder: (body: OrderIds & { buyerId?: string; reason: string }): Promise<unknown> =>

@@ -1,5 +1,4 @@
 import { ref } from 'vue'
-import { sameBuyer } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import type { PageQuery } from '@/base/pagePath'
@@ -29,16 +28,14 @@ export function useCheckoutPreparation(logTag: string) {
 
   /** True when the confirmation was opened. What comes after the buyer has left the page or logged out is dropped. */
   async function prepareAndNavigate({ source, query, handOver }: Preparation): Promise<boolean> {
-    const isSameBuyer = sameBuyer()
-    const isWanted = () => isSameBuyer() && page.isOnTop()
     isPreparing.value = true
     try {
       const defaultAddress = await refreshShippingAddresses()
-      if (!isWanted()) return false
+      if (!page.isOnTop()) return false
       const address = pickFirstValidAddress(useUserStore().currentAddress, defaultAddress)
       const request = address ? { ...source, addressId: addressIdOf(address) } : source
       const preview = await orderApi.checkoutPreview(request, { needToast: false })
-      if (!isWanted()) return false
+      if (!page.isOnTop()) return false
       // without an address the confirmation asks for one, and only then can say what is deliverable
       if (address && hasUnavailableCheckoutParts(preview)) {
         showNotice('无法结算', mergeCheckoutUnavailableMessage(preview))
@@ -49,7 +46,7 @@ export function useCheckoutPreparation(logTag: string) {
       return true
     } catch (failure) {
       log('error', `[${logTag}] 结算预览失败:`, failure)
-      if (isWanted()) showError(failure, '结算失败，请稍后重试', '无法结算')
+      if (page.isOnTop()) showError(failure, '结算失败，请稍后重试', '无法结算')
       return false
     } finally {
       isPreparing.value = false

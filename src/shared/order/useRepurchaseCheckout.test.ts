@@ -87,8 +87,10 @@ test('a price that comes after the buyer has left opens nothing', async () => {
 })
 
 test('a price that another buyer asked for opens nothing', async () => {
+  const userInfo = { userId: '8', userType: 1, username: '' } as const
+  Object.defineProperty(answers, 'list', {
+    get: () => useUserStore().setSession({ token: 'c.d', expiresAt: null, userInfo }),
+  })
   const { result } = inPage(useRepurchaseCheckout)
-  const late = result.prepareRepurchaseAndNavigate(lines, 'c')
-  useUserStore().setToken('c.d')
-  expect([await late, opened, previews]).toEqual([false, [], []])
+  expect([await result.prepareRepurchaseAndNavigate(lines, 'c'), opened, previews, said]).toEqual([false, [], [], []])
 })

@@ -51,7 +51,7 @@ export function requestCategoryProductsPage(query: CategoryProductsQuery): Promi
   }
   const body = productListRequest(members, query)
   return withProductImages(
-    httpClient.post(`${families.productPages}/product-categories/products/page`, body, readByAll),
+    httpClient.query(`${families.productPages}/product-categories/products/page`, body, readByAll),
   )
 }
 

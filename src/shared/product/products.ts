@@ -140,7 +140,7 @@ export async function fetchProductDetail(
 
 async function fetchProductList(path: string, members: object, place: RegionRecord): Promise<ProductSummary[]> {
   const body = productListRequest(members, place)
-  const products = await withCdnDomains(httpClient.post(`${families.product}/products/${path}`, body, anonymous))
+  const products = await withCdnDomains(httpClient.query(`${families.product}/products/${path}`, body, anonymous))
   return list(resolveProductImages)(products)
 }
 

@@ -33,7 +33,7 @@ export function requestProductSearchPage(query: ProductSearchQuery): Promise<Cur
     promotionType: promotionType || undefined,
   }
   const body = productListRequest(members, query)
-  return withProductImages(httpClient.post(`${families.productPages}/search/page`, body, readByAll))
+  return withProductImages(httpClient.query(`${families.productPages}/search/page`, body, readByAll))
 }
 
 /** Visitors get the hot keywords only. */

@@ -91,7 +91,7 @@ export async function fetchProductReviewPage(query: {
 }): Promise<ServerPage<ProductReview>> {
   const { pageNum, pageSize, spuId, tagType } = query
   const body = { pageNum, pageSize, count: true, spuId, tagType: tagType || undefined }
-  return pageOf(readProductReview)(await httpClient.post(`${families.reviews}/product/page`, body, optionalLogin))
+  return pageOf(readProductReview)(await httpClient.query(`${families.reviews}/product/page`, body, optionalLogin))
 }
 
 export async function fetchProductReviewSummary(spuId: string): Promise<ReviewSummary> {
@@ -115,5 +115,5 @@ export async function getSubOrderReviews(subOrderId: string): Promise<BuyerRevie
 }
 
 export async function getMyReviewPage(query: PageQuery): Promise<ServerPage<BuyerReview>> {
-  return pageOf(readBuyerReview)(await httpClient.post(`${families.reviews}/myPage`, query, quiet))
+  return pageOf(readBuyerReview)(await httpClient.query(`${families.reviews}/myPage`, query, quiet))
 }

@@ -67,7 +67,7 @@ export async function requestShopProductsPage(query: ShopProductsQuery): Promise
   }
   const body = productListRequest(members, query)
   const answer = await withCdnDomains(
-    httpClient.post<Partial<CursorPage<unknown>> | null>(
+    httpClient.query<Partial<CursorPage<unknown>> | null>(
       `${families.productPages}/shop-products/page`,
       body,
       anonymous,

@@ -139,14 +139,14 @@ export function useBillRecord() {
   }
 
   /** The bill's book as it was opened, and all that it was sent to since: he may go on in another one. */
-  let books: string[] = []
+  let knownBooks: string[] = []
 
   async function putUponPresent(id: string): Promise<void> {
     const present = await fetchBill(id).catch((problem: unknown) => {
-      const mayHaveArrived = books.length > 1 && problem instanceof UnansweredError
+      const mayHaveArrived = knownBooks.length > 1 && problem instanceof UnansweredError
       throw mayHaveArrived ? new UnknownEndError() : problem
     })
-    if (!books.includes(present.bookId)) throw new UneditableError(OTHER_BOOK) // moved by another phone
+    if (!knownBooks.includes(present.bookId)) throw new UneditableError(OTHER_BOOK) // moved by another phone
     putUpon(formOf(present), KIND)
     if (!selectedCategory.value) await loadCategories()
   }
@@ -162,7 +162,7 @@ export function useBillRecord() {
       const bill = isBillId(id) ? await loadBill(id) : undefined
       if (bill) {
         editingBillId.value = bill.id
-        books = [bill.bookId]
+        knownBooks = [bill.bookId]
         takeRecord(formOf(bill))
       }
       resumeDraft(`bill ${editingBillId.value}`)
@@ -291,7 +291,7 @@ export function useBillRecord() {
       if (id) await putUponPresent(id)
       const bill = readBill()
       if (typeof bill === 'string') throw new Error(bill)
-      books.push(bill.bookId)
+      knownBooks.push(bill.bookId)
       if (!(await ledger.entries.saveBill({ ...bill, id }, newBill.make))) {
         submitting.value = false
         return
