@@ -372,7 +372,6 @@ describe('navigation', () => {
   it.each([
     ['comes back as it was', '/pages/list?n=list&isLong=1', ['login unload', 'list show']],
     ['leaves when another one is wanted', '/pages/list?n=b', ['login unload', 'list unload', ...opening('b')]],
-    ['leaves when nobody is to find it', '', ['list unload', 'login unload', ...opening('list')]],
   ])('a page set aside for a while %s', async (_, wanted, events) => {
     const url = '/pages/list?n=list&isLong=1'
     await host.push({ url, duration: 0 })
@@ -381,8 +380,7 @@ describe('navigation', () => {
     await host.replace({ url: '/pages/detail?n=login', setsAside: true })
     expect([stackNow(), area?.checkVisibility()]).toEqual([['home', 'login'], false])
     seen()
-    if (!wanted) host.closePagesAside()
-    await host.replace({ url: wanted || url })
+    await host.replace({ url: wanted })
     expect(seen().filter((event) => !event.endsWith('resize'))).toEqual(events)
     if (wanted === url) expect([area?.scrollTop, area?.checkVisibility(), address()]).toEqual([700, true, url])
     await host.back({ duration: 0 })

@@ -49,7 +49,6 @@ export const asideTeller = seam('pages.asideTeller', () => {
   return () => page?.isAside === true
 })
 export const isSetAside = seam('pages.isSetAside', navigation.isSetAside)
-export const closePagesAside = seam('pages.closePagesAside', navigation.closePagesAside)
 
 /** Bottom to top. */
 export const pages = seam('pages.pages', (): StackEntry[] =>

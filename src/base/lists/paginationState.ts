@@ -1,5 +1,4 @@
 import { ref, shallowRef, type Ref, type ShallowRef } from 'vue'
-import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { toText } from '@/base/values'
 
 /** What a paged list has loaded so far. Kept under a key it outlives its page. */
@@ -32,13 +31,9 @@ export const createPaginationState = <T>(): PaginationState<T> => ({
 
 const paginationStateCache = new Map<string, PaginationState<unknown>>()
 
-const buyerLists = new Set<PaginationState<unknown>>()
-forgetForNextBuyer(() => buyerLists.forEach(resetPagination))
-
-export function keyedPaginationState<T>(key: string, ofBuyer: boolean): PaginationState<T> {
+export function keyedPaginationState<T>(key: string): PaginationState<T> {
   const state = paginationStateCache.get(key) ?? createPaginationState<unknown>()
   paginationStateCache.set(key, state)
-  if (ofBuyer) buyerLists.add(state)
   return state as PaginationState<T>
 }
 

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { clearSession } from '@/base/login/clearSession'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { usePagination, type FetchedPage, type PageRequest } from './usePagination'
 
@@ -217,17 +216,9 @@ test('a list that is renewed keeps its length, and what has left it meanwhile le
   expect([ids(list.value), page.value]).toEqual([ids([...rows(0, 1), ...rows(2, 14)]), 2])
 })
 
-test("a kept list is found again; the buyer's own is gone after a logout, a public one stays", async () => {
+test('a kept list is found again', async () => {
   const fetchPage = vi.fn(async () => ({ list: rows(1, 2) }))
-  const mine = usePagination(fetchPage, { stateKey: 'recruitment:mine:all', ofBuyer: true, immediate: false })
-  const hall = usePagination(fetchPage, { stateKey: 'market-hall:sale' })
-  await mine.refresh()
-  const again = usePagination(fetchPage, { stateKey: 'recruitment:mine:all', ofBuyer: true })
-  expect([ids(again.list.value), fetchPage.mock.calls.length]).toEqual(['1,2', 2])
-
-  const late = again.refresh()
-  clearSession('logout')
-  await late
-  expect([mine.list.value, mine.loading.value, mine.hasMore.value]).toEqual([[], false, true])
-  expect(ids(hall.list.value)).toBe('1,2')
+  await usePagination(fetchPage, { stateKey: 'market-hall:sale', immediate: false }).refresh()
+  const again = usePagination(fetchPage, { stateKey: 'market-hall:sale' })
+  expect([ids(again.list.value), fetchPage.mock.calls.length]).toEqual(['1,2', 1])
 })

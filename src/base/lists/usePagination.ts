@@ -23,8 +23,6 @@ export interface PaginationOptions<T> {
   immediate?: boolean
   /** keeps the list for the next page that asks with the same key */
   stateKey?: string
-  /** the kept list holds the buyer's own records: nobody else sees it */
-  ofBuyer?: boolean
   /** rows that move while the buyer scrolls come twice; the second one is dropped */
   getItemKey?: (item: T) => unknown
   /** The server may send short pages: as long as it tells of more, a page that isn't full doesn't end the list. */
@@ -45,9 +43,9 @@ function isMoreTold<T>({ list, leftOut = 0, total, pages }: FetchedPage<T>, page
  */
 export function usePagination<T>(
   fetchPage: (request: PageRequest) => Promise<FetchedPage<T>>,
-  { pageSize = 10, immediate = true, stateKey, ofBuyer = false, getItemKey, hasShortPages }: PaginationOptions<T> = {},
+  { pageSize = 10, immediate = true, stateKey, getItemKey, hasShortPages }: PaginationOptions<T> = {},
 ) {
-  const state = stateKey ? keyedPaginationState<T>(stateKey, ofBuyer) : createPaginationState<T>()
+  const state = stateKey ? keyedPaginationState<T>(stateKey) : createPaginationState<T>()
   const { list, loading, error, hasMore, page } = state
   const holdPlace = placeHolder()
   let removals = 0

@@ -68,7 +68,7 @@ interface RequestContext {
 /** The server's own answer never came (a 5xx is none, whatever it says), so nobody knows whether it has acted. */
 export class UnansweredError extends Error {}
 
-/** Nor could a look among the server's records tell: to speak of a failure would be a guess. */
+/** The answer was lost, and the server's records could not be read either. It may be done: no page calls it a failure. */
 export class UnknownEndError extends UnansweredError {
   constructor() {
     super('没有收到结果，请检查网络后查看')

@@ -10,12 +10,13 @@ export interface Change<T = unknown> {
   of: string
   /** Tells what becomes of it from other changes: the action, the new content. The same one is sent once at a time. */
   to: string
-  /** what the change is put upon, as it is now: while that can't be read nothing is sent */
+  /** The record as it is now, where the change is sent with all its other fields. Can't it be read, nothing is sent. */
   read?: () => Promise<T>
   send: (present: T) => Promise<unknown>
   /**
-   * Whether the server's records show it. Fails where they can't tell: a look proves only what it has seen. Without
-   * `present` it is about an earlier try, since nothing could be read for this one.
+   * Asked after a lost answer: whether the server's records show the change. It fails where they can't tell, say when
+   * only the first page of a long list could be read: the buyer then hears that the end is unknown. Without `present`
+   * it is about an earlier try, since `read` has failed for this one.
    */
   isDone: (present?: T) => Promise<boolean>
 }
@@ -35,7 +36,7 @@ async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<
   } catch (failure) {
     const isLost = failure instanceof UnansweredError
     if (isLost && isSent) unanswered.add(key)
-    // who asks for the same again is refused when the first time was heard
+    // the first answer was lost, the buyer taps again, and the server refuses: "already cancelled"
     const isOpen = unanswered.has(key) && !isHandledAuthError(failure)
     const isSeen = isOpen && (await isDone(present).catch(() => undefined))
     if (!isSameAccount()) throw new DroppedError()
@@ -46,8 +47,8 @@ async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<
 }
 
 /**
- * Whether the record of a change that failed may stand elsewhere than its page shows: it was refused, or nobody could
- * look what became of it.
+ * The page should load its record again: the change was refused, perhaps because another phone was faster, or nobody
+ * knows what became of it.
  */
 export const mayHaveMoved = (failure: unknown): boolean =>
   !isSilent(failure) && (!(failure instanceof UnansweredError) || failure instanceof UnknownEndError)

@@ -5,16 +5,17 @@ import { DroppedError } from './droppedError'
 import { RefusedError, UnansweredError, UnknownEndError } from './request'
 
 /**
- * An answer that never came is no failure: the server may have acted. Whoever sends something new holds a wish for it.
- * It belongs to the form as it was opened, keeps its name while the buyer corrects the text, and ends with the success.
+ * For forms that make something new, an address say. The answer got lost, the buyer taps "保存" again: was the address
+ * made? A wish looks for it before it sends anything, so that there is one and not two, also when he has corrected the
+ * text in between. It begins when the form opens and ends when the record is known to be there.
  */
 
 export interface Making<S, R> {
   /** `known` are the ids that stood in its place before, where they could be read. */
   send: (wanted: S, known?: string[]) => Promise<R | null | undefined | void>
   /**
-   * Every record among which the new one would stand, to the last page. It fails where it can't tell them all: a look
-   * proves only what it has seen.
+   * All records among which the new one would stand, to the last page (`everyRecord`). Can't it read them all, it fails:
+   * the new one may stand on the page that is missing.
    */
   list: (sent: S) => Promise<R[]>
   idOf: (record: R) => string
@@ -68,7 +69,10 @@ export function useWish<S, R>(making: Making<S, R>) {
   const before = new Map<string, { known?: string[] }>()
   let state: WishState<S, R> = { tries: [] }
 
-  /** Call it as soon as the place is known. Nobody waits for it: it counts if it comes before the first sending leaves. */
+  /**
+   * When the form opens: reads what is there already, so that a look after a lost answer can tell the new record from an
+   * old one with the same text. An answer that comes after the first sending is dropped: the new one may be in it.
+   */
   function prepare(sent: S): void {
     const place = placeOf(sent)
     if (before.has(place)) return
@@ -115,7 +119,7 @@ export function useWish<S, R>(making: Making<S, R>) {
   const isThere = async ({ record, sent }: { record: R; sent: S }) =>
     (await making.list(sent)).some((one) => making.idOf(one) === making.idOf(record))
 
-  /** The record is there: it is what he wants now, or becomes it. */
+  /** The record was made by an earlier try. Has the buyer corrected the text since, it is changed. */
   async function settle(wanted: S): Promise<R | undefined> {
     const { made } = state
     if (!made) return undefined
@@ -136,7 +140,10 @@ export function useWish<S, R>(making: Making<S, R>) {
     return made.record
   }
 
-  /** The form went away while something was on its way, and may be open anew: it has to find what came of that. */
+  /**
+   * An ended login took the form away while it was sending, and the buyer may have it open again: what was sent stays
+   * noted for that one, also when this one hears of its success.
+   */
   let isHandedOn = false
 
   function end(): void {
@@ -159,7 +166,7 @@ export function useWish<S, R>(making: Making<S, R>) {
       return answer ?? undefined
     } catch (failure) {
       if (failure instanceof DroppedError) throw failure
-      // a refusal ends the try that it answers, and none before it
+      // refused: this try has made nothing. An earlier one without an answer still may have
       const isLost = failure instanceof UnansweredError
       if (!isLost) state.tries = state.tries.filter((one) => one !== mine)
       if (!state.tries.length || isHandledAuthError(failure)) throw failure

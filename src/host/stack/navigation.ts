@@ -93,9 +93,6 @@ function closeAside(page: Page): void {
   if (aside) closePage(aside)
 }
 
-/** Nobody comes back to the pages that wait behind others. */
-export const closePagesAside = (): void => stack.forEach(closeAside)
-
 /** The top page gives its place to the one that has waited behind it. False when that is gone by then. */
 function bringBack(aside: Page): Promise<boolean> {
   return inTurn(async () => {

@@ -31,7 +31,6 @@ export function useAftersaleList() {
     {
       immediate: false,
       stateKey: 'buyer:aftersales:list',
-      ofBuyer: true,
       getItemKey: ({ id, aftersaleNo }) => id || aftersaleNo,
     },
   )

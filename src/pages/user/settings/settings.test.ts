@@ -41,7 +41,7 @@ test('a cleared cache keeps the login and open payments, and forgets what lists 
   })
   const state = usePageState('home:list', 'empty')
   state.value = 'filled'
-  const list = keyedPaginationState<number>('shop', false)
+  const list = keyedPaginationState<number>('shop')
   list.list.value = [1]
 
   expect(clearAppCache).toThrow('部分缓存清除失败: stuck')

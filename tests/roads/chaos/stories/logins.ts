@@ -433,7 +433,10 @@ const story: Story = async (day) => {
     await step.arrives(walk)
   } else if (cell.sequel === 'another buyer logs in') {
     await tap(PROMPT)
+    const newStart = page.waitForEvent('load')
     await logIn(OTHER_PHONE)
+    await newStart
+    await until('a way on', async () => (await look(page)).some((one) => /^(我的|返回)$/.test(one)))
     if (!(await look(page)).includes('我的')) await tap(/^返回$/)
     await tap(/^我的$/)
     await see(/烘焙主理人5678/)
