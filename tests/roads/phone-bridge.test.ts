@@ -84,3 +84,20 @@ test.each(['android', 'ios'] as const)('%s: from the login to a paid order and a
   await chat.getByText('您好，消息已收到').waitFor()
   expect(phone.unanswered).toEqual([])
 })
+
+test('a phone has kept the login when the app starts anew for another buyer, and leads where he wanted to go', async () => {
+  const { phone } = await newPhone('android')
+  phone.preferences.set('last_buyer_id', '"7"')
+  const page = await phone.start()
+  await page.getByText('跳过').tap()
+  await page.getByText('需要位置权限').waitFor()
+  await page.getByText('取消', { exact: true }).last().tap()
+  await page.getByText('我的', { exact: true }).last().tap()
+  await page.getByText('我的优惠券').tap()
+  await page.getByText('去登录').last().tap()
+  const newStart = page.waitForEvent('load')
+  await logIn(page, '13912345678')
+  await newStart
+  await newStart
+  await page.getByText('暂无待使用的优惠券').waitFor()
+})

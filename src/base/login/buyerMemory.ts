@@ -21,8 +21,9 @@ export function forgetWithLogin(forget: (reason?: SessionProblem) => void): void
 }
 
 /**
- * For what waits for the buyer whose login has ended by itself: he finds it again as he left it. It goes with a logout
- * and with another buyer's login. Until then nobody may see it, so it belongs on pages that need a login.
+ * For what is stored and waits for the buyer whose login has ended by itself: he finds it again as he left it. It goes
+ * with a logout and with another buyer's login. What waits in memory needs none of this: the app starts anew for the next
+ * buyer (`loginGuard`). Until then nobody may see it, so it belongs on pages that need a login.
  */
 export function forgetForNextBuyer(forget: () => void): void {
   forgetters.forNextBuyer.push(forget)
