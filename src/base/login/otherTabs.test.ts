@@ -70,6 +70,7 @@ test.each([
   expect(followOtherTabs()).toBe(true)
   expect(useSessionStore().token).toBe(token)
   expect([forget.mock.calls, opened]).toEqual([[['elsewhere']], ['/pages/home/index']])
+  setActivePinia(createPinia()) // the new start
   writeStorage(SEARCH_HISTORY_KEY, ['黄油'])
   expect(storage.content.has(SEARCH_HISTORY_KEY)).toBe(true)
 })

@@ -148,10 +148,10 @@ export const isBuyerAwaited = (): boolean =>
  * would lose his login.
  */
 export function needsNewStart(): boolean {
-  if (!getActivePinia()) return false
-  const { isMemoryOfAnother, token, lastBuyerId } = useSessionStore()
+  if (!getActivePinia() || !useSessionStore().isMemoryOfAnother) return false
+  const { token, lastBuyerId } = useSessionStore()
   const stored = readStoredSession()
-  return isMemoryOfAnother && stored.token === token && toText(stored.userInfo?.userId) === lastBuyerId
+  return stored.token === token && toText(stored.userInfo?.userId) === lastBuyerId
 }
 
 /** Tells one login from the next. A token that another tab has renewed for the same buyer makes no new one. */
@@ -160,7 +160,11 @@ export const loginNumber = (): number => (getActivePinia() ? useSessionStore().l
 /** False once another tab has logged in or out: what is stored then belongs to that login. */
 export const isStoredLoginOurs = (): boolean => !getActivePinia() || useSessionStore().isStoredLoginOurs()
 
-guardStorage((key) => !BUYER_KEYS.includes(key) || isStoredLoginOurs())
+/** Until the new start the pages of the last buyer go on: what they still hear is not kept for who is here now. */
+guardStorage((key) => {
+  if (!BUYER_KEYS.includes(key)) return true
+  return isStoredLoginOurs() && (key === USER_INFO_KEY || !needsNewStart())
+})
 
 export function getSessionProblem(): SessionProblem | undefined {
   const { token, expiresAt, userInfo } = readSession()

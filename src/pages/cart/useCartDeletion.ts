@@ -1,6 +1,5 @@
 import { storeToRefs } from 'pinia'
 import { computed } from 'vue'
-import { sameBuyer } from '@/base/lateAnswers'
 import { sleep } from '@/base/values'
 import { showFailure } from '@/base/request/showError'
 import { DANGER, modal, toast } from '@/host/ui'
@@ -24,10 +23,9 @@ export function useCartDeletion(o: { onStart: () => void; onEmpty: () => void })
       .flatMap(({ id }) => id || [])
 
   async function deleteLines(ids: string[], successText: string, failureText: string): Promise<boolean> {
-    const isSameBuyer = sameBuyer()
     deletingItemIds.value = [...deletingItemIds.value, ...ids]
     await sleep(EXIT)
-    const isGone = isSameBuyer() && (await send(ids, successText, failureText))
+    const isGone = await send(ids, successText, failureText)
     deletingItemIds.value = deletingItemIds.value.filter((id) => !ids.includes(id))
     return isGone
   }

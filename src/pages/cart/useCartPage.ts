@@ -1,11 +1,10 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
-import { helpful, newestWins, oneAtATimeForBuyer, sameBuyer } from '@/base/lateAnswers'
-import { forgetForNextBuyer, forgetWithLogin } from '@/base/login/buyerMemory'
+import { helpful, newestWins, oneAtATimeForBuyer } from '@/base/lateAnswers'
+import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { guardPageAccess } from '@/base/login/loginGuard'
 import { CART_REFRESH_INTERVAL, createPageRefreshGate, invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { openPage } from '@/base/navigation/router'
 import { recentTabSwitchTarget, switchTabPage } from '@/base/navigation/tabPages'
 import { useKeptPlace } from '@/base/navigation/useKeptPlace'
@@ -38,7 +37,6 @@ import { useCheckoutEntry } from './useCheckoutEntry'
 const LEDGER_PAGES = ['/pages/assistant/index', '/pages/assistant/record']
 
 forgetWithLogin(() => invalidatePageRefresh(CART_PAGE))
-forgetForNextBuyer(() => resetPageStatePrefix('cart:'))
 
 /** The buyer's cart. A change shows at once; the server follows, and has the last word. */
 export function useCartPage() {
@@ -65,11 +63,9 @@ export function useCartPage() {
   const loadCartList = oneAtATimeForBuyer(async (): Promise<boolean> => {
     const isNewest = loads.start()
     const favoritesToken = favorites.captureFavoriteSyncToken()
-    const isSameBuyer = sameBuyer()
     isLoading.value = true
     try {
       if (!(await hasStartBroughtCart())) await loadCart()
-      if (!isSameBuyer()) return false
       const snapshot = cart.cartList
       for (const { spuId, isFavorite } of cartItemsOf(snapshot.groups)) {
         favorites.syncProductFavoriteStatus(spuId, isFavorite, favoritesToken)
@@ -82,7 +78,6 @@ export function useCartPage() {
       return true
     } catch (failure) {
       log('error', '[Cart] 获取购物车列表失败:', failure)
-      if (!isSameBuyer()) return false
       loadFailure.value = failure
       if (cart.cartGroups.length) showFailure(failure, '购物车加载失败')
       return false

@@ -1,6 +1,6 @@
 import { computed, effectScope, ref } from 'vue'
 import { helpful, oneAtATime } from '@/base/lateAnswers'
-import { forgetForNextBuyer, forgetWithBuyer } from '@/base/login/buyerMemory'
+import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { RefusedError } from '@/base/request/request'
@@ -138,7 +138,6 @@ export function getLedger(): Ledger {
 
 export const resetLedger = (): void => ledger?.reset()
 
-forgetForNextBuyer(resetLedger)
 forgetWithBuyer((reason) => {
   if (reason) ledger?.endLogin()
   else resetLedger() // with a cleared cache

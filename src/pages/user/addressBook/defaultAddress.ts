@@ -1,4 +1,5 @@
 import { helpful } from '@/base/lateAnswers'
+import { DroppedError } from '@/base/request/droppedError'
 import { quiet } from '@/base/request/request'
 import { sleep } from '@/base/values'
 import { log } from '@/host/log'
@@ -37,6 +38,7 @@ export async function confirmDefaultAddress(chosen: Address, page: string): Prom
   try {
     return (await helpful(readAsDefault(chosen.addressId))) ?? chosen
   } catch (failure) {
+    if (failure instanceof DroppedError) throw failure
     log('warn', `[${page}] 默认地址已设置，确认后端状态失败:`, failure)
     return chosen
   }

@@ -2,7 +2,7 @@ import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { copyText } from '@/base/copyText'
 import { formatFullAddress } from '@/base/format'
-import { newestWins, sameBuyer } from '@/base/lateAnswers'
+import { newestWins } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
 import { isSilent } from '@/base/request/droppedError'
 import { quiet, UnansweredError, type RequestOptions } from '@/base/request/request'
@@ -82,11 +82,10 @@ export function useAddress() {
   async function loadAddressBook(options: RequestOptions | undefined = loaded.value ? undefined : quiet) {
     const isNewest = loads.start()
     const isDefaultFresh = defaultReads.start()
-    const isSameBuyer = sameBuyer()
     loading.value = !loaded.value
     try {
       const [list, defaultOne] = await Promise.all([listShippingAddresses(options), getDefaultShippingAddress(options)])
-      if (!isNewest() || !isSameBuyer()) return
+      if (!isNewest()) return
       const ordered = inScreenOrder(list)
       showAddresses(ordered, isDefaultFresh() ? defaultOne : defaultAddress.value)
       matchHandedCurrentAddress(ordered)
@@ -141,15 +140,12 @@ export function useAddress() {
   async function handleRadioClick(address: Address) {
     if (pendingDefaultId.value || (isDefaultSure && address.addressId === defaultAddressId.value)) return
     pendingDefaultId.value = address.addressId
-    const isSameBuyer = sameBuyer()
     const takeDefault = defaultAddressTaker()
     try {
       await makeDefault(address.addressId)
-      if (!isSameBuyer()) return
       defaultReads.cancel()
       takeDefault(address)
       const confirmed = await confirmDefaultAddress(address, 'Address')
-      if (!isSameBuyer()) return
       takeDefault(confirmed)
       toast({ title: '设置成功', icon: 'success' })
     } catch (failure) {
@@ -164,7 +160,6 @@ export function useAddress() {
   async function handleDelete({ addressId }: Address) {
     if (deletingId.value) return
     deletingId.value = addressId
-    const isSameBuyer = sameBuyer()
     try {
       const answer = await modal({
         title: '删除地址',
@@ -174,7 +169,6 @@ export function useAddress() {
       })
       if (!answer.confirm) return
       await deleteAddress(addressId)
-      if (!isSameBuyer()) return
       const isOther = (one: Address) => one.addressId !== addressId
       const defaultOne = defaultAddress.value
       showAddresses(addressList.value.filter(isOther), defaultOne && isOther(defaultOne) ? defaultOne : null)

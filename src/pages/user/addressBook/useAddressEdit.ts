@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { formatRegion } from '@/base/format'
-import { HELP_PATIENCE, oneAtATime, sameBuyer } from '@/base/lateAnswers'
+import { HELP_PATIENCE, oneAtATime } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -189,7 +189,6 @@ export function useAddressEdit() {
     if (problem) return toast({ title: problem })
     Object.assign(form.value, addressTexts(form.value))
     const takeDefault = defaultAddressTaker()
-    const isSameBuyer = sameBuyer()
 
     let saved = await send()
     const isDefault = form.value.isDefault === 1 // another phone may have chosen another default since
@@ -199,7 +198,6 @@ export function useAddressEdit() {
       if (saved.isDefault !== 1) await makeDefault(saved.addressId).catch((reason: unknown) => (failure = reason))
       if (!failure) saved = await confirmDefaultAddress(saved, 'AddressEdit')
     }
-    if (!isSameBuyer()) return
     if (isDefault && !failure) takeDefault(saved)
     if (id) user.updateAddress(saved)
     else user.addAddress(saved)

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { newestWins, sameBuyer } from '@/base/lateAnswers'
+import { newestWins } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import type { RequestOptions } from '@/base/request/request'
@@ -35,10 +35,9 @@ export function useUserCenter() {
     if (isProfileLoading.value && !isChanged) return false
     const isNewest = loads.start()
     isProfileLoading.value = true
-    const isSameBuyer = sameBuyer()
     try {
       const [home, context] = await Promise.all([getBuyerProfileHome(options), getBuyerProfileContext(options)])
-      if (!isSameBuyer() || !isNewest()) return false
+      if (!isNewest()) return false
       profileHome.value = home
       profileContext.value = context
       return profileHome === usePageState('user:profileHome', null) // a change of login leaves the old page one of its own

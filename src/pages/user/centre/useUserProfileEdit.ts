@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { maskPhone, pad2 } from '@/base/format'
-import { helpful, oneAtATime, sameBuyer } from '@/base/lateAnswers'
+import { helpful, oneAtATime } from '@/base/lateAnswers'
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { uploadApi } from '@/base/media/upload'
@@ -151,9 +151,8 @@ export function useUserProfileEdit() {
       return false
     }
     saving.value = true
-    const isSameBuyer = sameBuyer()
     const saved = await changeProfile(editable(form.value), (present) => putUpon(present))
-    if (isSameBuyer()) showSaved({ nickname: saved.nickname, avatar: saved.avatar })
+    showSaved({ nickname: saved.nickname, avatar: saved.avatar })
     invalidatePageRefresh(USER_PAGE)
     await helpful(refreshBuyerContext(quiet)).catch((failure: unknown) =>
       log('warn', '[useUserProfileEdit] 保存后刷新资料失败:', failure),
