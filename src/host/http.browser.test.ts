@@ -33,6 +33,25 @@ test('a failed transfer leaves the text to its caller', async () => {
   await expect(download({ url: '/invoice.pdf' })).rejects.toMatchObject({ errMsg: '' })
 })
 
+test('a photo on a slow line goes up as long as bytes move', async () => {
+  vi.useFakeTimers()
+  let sending!: XMLHttpRequest
+  vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(function (this: XMLHttpRequest) {
+    sending = this
+  })
+  const whole = call()
+  for (let part = 0; part < 4; part++) {
+    await vi.advanceTimersByTimeAsync(50_000)
+    sending.upload.dispatchEvent(new ProgressEvent('progress'))
+  }
+  sending.dispatchEvent(new ProgressEvent('load'))
+  expect(await whole).toMatchObject({ statusCode: 0 })
+
+  const stuck = expect(call()).rejects.toMatchObject({ errMsg: '' })
+  await vi.advanceTimersByTimeAsync(60_000)
+  await stuck
+})
+
 test('a download keeps its name and can be shown', async () => {
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response('%PDF', { status: 206 }))
   const { statusCode, path } = await download({ url: 'https://cdn.test/a/%E5%8F%91%E7%A5%A8.pdf?sign=1' })

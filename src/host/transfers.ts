@@ -2,7 +2,6 @@ import { appConfig } from '@/config/app'
 import { after } from './clock'
 import { decodeText } from './decodeText'
 import { hostError } from './error'
-import { within } from './http'
 import { addBlob, fileName, findFile, type LocalPath } from './localFiles'
 import { onPhone } from './phone'
 import { seam } from './seam'
@@ -30,11 +29,14 @@ const readHeaders = (text: string): Record<string, string> =>
   )
 
 /** Only this kind of request tells its progress. */
-const send = (o: UploadRequest, form: FormData, signal: AbortSignal) =>
+const send = (o: UploadRequest, form: FormData, signal: AbortSignal, moved: () => void) =>
   new Promise<{ statusCode: number; data: string; header: Record<string, string> }>((resolve, reject) => {
     const call = new XMLHttpRequest()
     signal.onabort = () => call.abort()
-    call.upload.onprogress = (e) => e.lengthComputable && o.onProgress?.(Math.round((e.loaded / e.total) * 100))
+    call.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      moved()
+      if (lengthComputable) o.onProgress?.(Math.round((loaded / total) * 100))
+    }
     call.onload = () =>
       resolve({ statusCode: call.status, data: call.responseText, header: readHeaders(call.getAllResponseHeaders()) })
     call.onerror = reject
@@ -51,25 +53,28 @@ const transferFailed = () => {
 export const upload = seam(
   'http.upload',
   (o: UploadRequest): Promise<{ statusCode: number; data: string; header: Record<string, string> }> =>
-    within(timeouts.upload, async (signal) => {
+    whileMoving(timeouts.upload, async (signal, moved) => {
       const blob = await findFile(o.path)?.blob()
       if (!blob) throw new Error('no such file')
       const form = new FormData()
       for (const [name, value] of Object.entries(o.form ?? {})) form.append(name, value)
       form.append(o.field, blob, fileName(o.path))
-      return send(o, form, signal)
+      return send(o, form, signal, moved)
     }).catch(transferFailed),
 )
 
 /** Gives up after a time without progress, however long the whole takes. */
-async function whileMoving<T>(run: (signal: AbortSignal, moved: () => void) => Promise<T>): Promise<T> {
+async function whileMoving<T>(
+  patience: number,
+  run: (signal: AbortSignal, moved: () => void) => Promise<T>,
+): Promise<T> {
   const abort = new AbortController()
   let stopTimer = () => {}
   let moved = () => {}
   const stuck = new Promise<never>((_, reject) => {
     moved = () => {
       stopTimer()
-      stopTimer = after(timeouts.download, () => {
+      stopTimer = after(patience, () => {
         reject(new Error('timeout'))
         abort.abort()
       })
@@ -98,7 +103,7 @@ async function readBody(response: Response, moved: () => void): Promise<Blob> {
 export const download = seam(
   'http.download',
   ({ url }: { url: string }): Promise<{ statusCode: number; path: LocalPath }> =>
-    whileMoving(async (signal, moved) => {
+    whileMoving(timeouts.download, async (signal, moved) => {
       const name = decodeText(new URL(url, document.baseURI).pathname.split('/').pop() ?? '')
       if (onPhone) {
         const { downloadOnPhone } = await import('./downloadOnPhone')

@@ -67,16 +67,31 @@ describe('both lists', () => {
   })
 
   test('an upload leaves with its page, and its failure is told on no other', async () => {
-    let fail = (_: Error) => {}
-    uploadPublic.mockImplementation(() => new Promise((_, reject) => (fail = reject)))
+    const fail: ((failure: Error) => void)[] = []
+    uploadPublic.mockImplementation(() => new Promise((_, reject) => fail.push(reject)))
     const { result, close } = inPage(publicList)
     const adding = result.addImages()
     await vi.waitFor(() => expect(indicators).toBe(1))
     close()
     expect(indicators).toBe(0)
-    fail(new Error('上传失败，请检查网络'))
+    for (const one of fail) one(new Error('上传失败，请检查网络'))
     await adding
     expect([indicators, toasts]).toEqual([0, []])
+  })
+
+  test('two pictures go up at a time, and one that fails takes no other with it', async () => {
+    let running = 0
+    let most = 0
+    uploadPublic.mockImplementation(async ([path = '']) => {
+      most = Math.max(most, ++running)
+      await new Promise((resolve) => setTimeout(resolve, path === '0.jpg' ? 20 : 1))
+      running--
+      if (path === '2.jpg') throw new Error('上传失败，请检查网络')
+      return [{ provider: 'qiniu', objectKey: path, url: `https://c.test/${path}` }]
+    })
+    const { objectKeys, addImages } = useImageUploader({ scene: 'review', maxCount: 5 })
+    await addImages()
+    expect([most, objectKeys.value, toasts]).toEqual([2, ['0.jpg', '1.jpg', '3.jpg', '4.jpg'], ['图片上传失败']])
   })
 
   test('a second choice made meanwhile only fills the places that are left', async () => {

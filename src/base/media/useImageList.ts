@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { chooseImageWithPermission } from '@/base/media/choosePictures'
 import { usePageLoading } from '@/base/navigation/usePageLoading'
 import { isCancelledOrGuarded } from '@/base/permission'
+import { isSilent } from '@/base/request/droppedError'
 import { showError } from '@/base/request/showError'
 import type { LocalPath } from '@/host/files'
 import { onPageUnload } from '@/host/pages'
@@ -14,6 +15,9 @@ export interface ImageListOptions {
   /** how messages call a picture */
   noun?: string
 }
+/** at a time: side by side, many photos on a slow line would all take too long */
+const UPLOADS = 2
+
 interface ImageItem {
   objectKey: string
   previewUrl?: string
@@ -23,7 +27,7 @@ interface ImageItem {
 /** What the lists of private and of public pictures have in common: their places, the choosing and the uploading. */
 export function useImageList<T extends ImageItem>(
   { maxCount, noun }: { maxCount: number; noun: string },
-  upload: (paths: LocalPath[]) => Promise<T[]>,
+  upload: (path: LocalPath) => Promise<T>,
 ) {
   const imageItems = shallowRef<T[]>([])
   const uploading = ref(false)
@@ -67,6 +71,32 @@ export function useImageList<T extends ImageItem>(
     }
   }
 
+  /** Each for itself: one that fails takes no other with it. */
+  async function uploadAll(paths: LocalPath[], isWanted: () => boolean): Promise<{ items: T[]; failures: unknown[] }> {
+    const items: (T | undefined)[] = paths.map(() => undefined)
+    const failures: unknown[] = []
+    const waiting = [...paths.entries()]
+    const work = async () => {
+      for (let next = waiting.shift(); next && isWanted(); next = waiting.shift()) {
+        const [place, path] = next
+        try {
+          items[place] = await upload(path)
+        } catch (failure) {
+          failures.push(failure)
+          if (isSilent(failure)) waiting.length = 0 // without a login the others fail too
+        }
+      }
+    }
+    await Promise.all(Array.from({ length: UPLOADS }, work))
+    return { items: items.filter((item) => item !== undefined), failures }
+  }
+
+  function tellFailures([first, ...others]: unknown[], isAnyThere: boolean): void {
+    const isSome = isAnyThere && !isSilent(first)
+    const text = `${others.length + 1}张${noun}上传失败，请重新选择`
+    showError(isSome ? new Error(text) : first, `${noun}上传失败`)
+  }
+
   /** The items that were added. */
   async function addItems(): Promise<T[]> {
     const paths = await choose()
@@ -74,19 +104,14 @@ export function useImageList<T extends ImageItem>(
     const isSameList = sameList()
     const hideLoading = loading('上传中...')
     uploading.value = true
-    try {
-      const uploaded = await upload(paths)
-      if (!isSameList()) return []
-      const added = uploaded.slice(0, maxCount - imageItems.value.length)
-      imageItems.value = [...imageItems.value, ...added]
-      return added
-    } catch (failure) {
-      if (isSameList()) showError(failure, `${noun}上传失败`)
-      return []
-    } finally {
-      hideLoading()
-      if (isSameList()) uploading.value = false
-    }
+    const { items, failures } = await uploadAll(paths, isSameList)
+    hideLoading()
+    if (!isSameList()) return []
+    uploading.value = false
+    if (failures.length) tellFailures(failures, items.length > 0)
+    const added = items.slice(0, maxCount - imageItems.value.length)
+    imageItems.value = [...imageItems.value, ...added]
+    return added
   }
 
   return {

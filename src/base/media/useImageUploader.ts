@@ -22,12 +22,10 @@ const toItem = (objectKey: string, url: string): UploadedImageItem => ({
 
 /** Pictures that everybody may see, such as those of a review: each is shown at its own address. */
 export function useImageUploader({ maxCount, scene, noun = '图片' }: ImageListOptions) {
-  const list = useImageList<UploadedImageItem>({ maxCount, noun }, async (paths) => {
-    const results = await uploadApi.uploadBuyerImagesToQiniu(paths, { scene })
-    return results.map(({ objectKey, url }) => {
-      if (!objectKey || !url) throw new Error('七牛上传结果无效')
-      return toItem(objectKey, url)
-    })
+  const list = useImageList<UploadedImageItem>({ maxCount, noun }, async (path) => {
+    const [result] = await uploadApi.uploadBuyerImagesToQiniu([path], { scene })
+    if (!result?.objectKey || !result.url) throw new Error('七牛上传结果无效')
+    return toItem(result.objectKey, result.url)
   })
   const { imageItems, uploading, changeItem } = list
 

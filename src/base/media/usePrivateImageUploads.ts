@@ -23,12 +23,10 @@ export interface PrivateImageItem {
 
 /** Pictures that only the buyer and the merchant may see: each is shown through a temporary link. */
 export function usePrivateImageUploads({ maxCount, scene, noun = '图片' }: ImageListOptions) {
-  const list = useImageList<PrivateImageItem>({ maxCount, noun }, async (paths) => {
-    const results = await uploadApi.uploadImagesToAliOss(paths, { scene })
-    return results.map(({ objectKey }) => {
-      if (!objectKey) throw new Error('OSS 上传结果缺少对象标识')
-      return { objectKey, status: 'resolving', autoRefreshAttempted: false }
-    })
+  const list = useImageList<PrivateImageItem>({ maxCount, noun }, async (path) => {
+    const [result] = await uploadApi.uploadImagesToAliOss([path], { scene })
+    if (!result?.objectKey) throw new Error('OSS 上传结果缺少对象标识')
+    return { objectKey: result.objectKey, status: 'resolving', autoRefreshAttempted: false }
   })
   const { imageItems, uploading } = list
   const isBusy = computed(() => uploading.value || imageItems.value.some(({ status }) => status === 'resolving'))
