@@ -49,27 +49,43 @@ export interface DayPages {
 }
 export const noDayPages: DayPages = { days: [], page: 0, pages: 0, total: 0 }
 
+/** side by side: a long month has twenty pages */
+const AT_ONCE = 5
 /** On a book that many write into at once the last try counts. */
 const MOST_RESTARTS = 3
 
-/**
- * Reads on from what is known to page `upTo`. Another total says that bills have come or gone, and that the pages have
- * shifted: a bill at their border would stand on none of them, so all are read anew.
- */
+type DayQuery = Omit<LedgerGroupedBillQuery, 'pageNum'>
+
+/** Another total says that bills have come or gone, and that the pages have shifted: what stood at their border is lost. */
+async function readAnew(upTo: number, query: DayQuery, isWanted: () => boolean): Promise<DayPages> {
+  for (let restarts = 0; ; restarts++) {
+    let read = noDayPages
+    let isWhole = true
+    const isMore = () => read.page === 0 || (read.page < upTo && read.page < read.pages)
+    while (isMore() && isWanted() && (isWhole || restarts === MOST_RESTARTS)) {
+      const numbers = Array.from({ length: Math.min(AT_ONCE, upTo - read.page) }, (_, i) => read.page + 1 + i)
+      const answers = await Promise.all(numbers.map((pageNum) => fetchLedgerGroupedBillPage({ ...query, pageNum })))
+      const { pages = 0, total = 0 } = answers[answers.length - 1] ?? {}
+      isWhole = answers.every((one) => one.total === total) && (read.page === 0 || read.total === total)
+      const days = answers.reduce((known, { list }) => mergeDays(known, list), read.days)
+      read = { days, page: Math.max(1, Math.min(pages, read.page + numbers.length)), pages, total }
+    }
+    if (isWhole || restarts === MOST_RESTARTS) return read
+  }
+}
+
+/** Reads on from what is known to page `upTo`. Nobody looks at the answer once it is no longer wanted. */
 export async function readDayPages(
   known: DayPages,
   upTo: number,
-  query: Omit<LedgerGroupedBillQuery, 'pageNum'>,
+  query: DayQuery,
+  isWanted: () => boolean = () => true,
 ): Promise<DayPages> {
-  let read = known
-  let restarts = 0
-  do {
-    const page = read.page + 1
-    const { list, pages, total } = await fetchLedgerGroupedBillPage({ ...query, pageNum: page })
-    if (page > 1 && total !== read.total && restarts++ < MOST_RESTARTS) read = noDayPages
-    else read = { days: mergeDays(read.days, list), page, pages, total }
-  } while (read.page === 0 || (read.page < upTo && read.page < read.pages))
-  return read
+  if (known.page) {
+    const { list, pages, total } = await fetchLedgerGroupedBillPage({ ...query, pageNum: known.page + 1 })
+    if (total === known.total) return { days: mergeDays(known.days, list), page: known.page + 1, pages, total }
+  }
+  return readAnew(Math.max(1, upTo), query, isWanted)
 }
 
 /** As many days as the chart shows. */

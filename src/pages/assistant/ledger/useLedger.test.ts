@@ -103,8 +103,34 @@ test('the day list joins a day that a page has cut, and follows month and filter
   await newer
   expect(ledger.month.groupedBills.value).toMatchObject([day('2026-03-01', ['e'])])
   expect(backend.sent.filter(([path]) => path === 'bill/findGroupedByPage').map(([, query]) => query.keyword)).toEqual([
-    ...[undefined, undefined, '鸡蛋', undefined],
+    ...[undefined, undefined, '鸡蛋', undefined, undefined], // both pages that were held
   ])
+})
+
+test('a long month is read a few pages at a time until another question comes, and a saved amount needs no answer', async () => {
+  const ledger = await openLedger()
+  backend.answers['bill/findGroupedByPage'] = ({ pageNum }: Record<string, string>) => ({
+    list: [day('2026-03-05', [`bill ${pageNum}`], 40)],
+    pages: 12,
+    total: 12,
+  })
+  await ledger.month.loadGroupedBills()
+  for (let page = 2; page <= 12; page++) await ledger.month.loadGroupedBills(false)
+  const before = count('bill/findGroupedByPage')
+  const release = hold('bill/findGroupedByPage')
+  const renewal = ledger.month.loadGroupedBills()
+  await settle()
+  expect(count('bill/findGroupedByPage') - before).toBe(5)
+
+  const [bill] = ledger.month.groupedBills.value[0]?.bills ?? []
+  if (bill) ledger.month.showChange({ ...bill, amount: bill.amount + 7, isOrderBill: 0 })
+  const [shown] = ledger.month.groupedBills.value
+  expect([shown?.expenseAmount, shown?.bills[0]?.amount]).toEqual([47, (bill?.amount ?? 0) + 7])
+
+  void ledger.month.setBillFilters({ type: 1 })
+  await release()
+  await renewal
+  expect(count('bill/findGroupedByPage') - before).toBe(6)
 })
 
 test.each([

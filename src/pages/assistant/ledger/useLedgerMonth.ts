@@ -16,6 +16,7 @@ import {
 } from './ledgerApi'
 import type {
   LedgerBill,
+  LedgerBillSaveRequest,
   LedgerBillDayGroup,
   LedgerBillType,
   LedgerBudget,
@@ -207,7 +208,7 @@ export function useLedgerMonth(
     try {
       // as many as were held: the buyer may be looking at the last of them
       const [known, upTo] = reset ? [noDayPages, held.page] : [held, held.page + 1]
-      const answer = await readDayPages(known, upTo, { ...query, ...filters.value })
+      const answer = await readDayPages(known, upTo, { ...query, ...filters.value }, isNewest)
       if (!holds() || !isNewest()) return
       isListOpen = true
       grouped.take(key, answer)
@@ -311,6 +312,27 @@ export function useLedgerMonth(
     if (grouped.status.value === 'ready') grouped.take(groupedKey(), { ...paging, days: left })
   }
 
+  /** As the buyer has just saved it, before the next load. On another day that load brings it. */
+  function showChange(saved: LedgerBillSaveRequest & { id: string }): void {
+    const held = [...bills.value.value, ...grouped.value.value.days.flatMap((day) => day.bills)]
+    const before = held.find(({ id }) => id === saved.id)
+    if (before?.billDate !== saved.billDate || before.type !== saved.type || before.bookId !== saved.bookId) return
+    const less = { ...before, amount: (toCents(before.amount) - toCents(saved.amount)) / 100 }
+    const corrected = (list: LedgerBill[]) =>
+      list.map((bill) => (bill.id === saved.id ? { ...bill, ...saved, isOrderBill: false } : bill))
+    const sums = summary.value.value
+    if (sums) summary.take(monthKey(), withoutBill(sums, less))
+    if (bills.status.value === 'ready') bills.take(monthKey(), corrected(bills.value.value))
+    const cut = cutDay.value.value
+    if (cut?.billDate === saved.billDate) cutDay.take(monthKey(), withoutBill(cut, less))
+    if (grouped.status.value !== 'ready') return
+    const { days, ...paging } = grouped.value.value
+    const changed = days.map((day) =>
+      day.bills.some(({ id }) => id === saved.id) ? { ...withoutBill(day, less), bills: corrected(day.bills) } : day,
+    )
+    grouped.take(groupedKey(), { ...paging, days: changed })
+  }
+
   /** Taken into a book: nothing offers them again, whether or not the next load comes. */
   function dropPending(type: LedgerPendingType, count: number): void {
     const { orderCount, refundCount } = pendingMessageCount.value
@@ -395,6 +417,7 @@ export function useLedgerMonth(
     followCalendar,
     followList,
     prepareDrop,
+    showChange,
     dropPending,
     setBillFilters,
     dropFilterCategories,

@@ -296,6 +296,7 @@ export function useBillRecord() {
         submitting.value = false
         return
       }
+      if (id) ledger.month.showChange({ ...bill, id })
       ledger.tellHome()
       toast({ title: id ? '修改成功' : '保存成功', icon: 'success' })
       endDraft()
