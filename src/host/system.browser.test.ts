@@ -1,7 +1,6 @@
 import { page } from 'vitest/browser'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { getCurrentInstance, h, ref } from 'vue'
-import { firstPicture } from './firstPicture'
 import { push } from './pages'
 import { createHostApp, prepareHost, type RouteRecord } from './start'
 import { cssLength, measure, measureAll, systemInfo, touchCount, touchPoint } from './system'
@@ -63,8 +62,6 @@ test('elements are measured in the frame, after the pending render, the scope be
 })
 
 test('a mouse press arrives as a touch, at its place in the frame', async () => {
-  await firstPicture()
-  await import('./mouseTouch') // comes after the first page
   const heard: unknown[] = []
   const hear = (event: Event) => heard.push([event.type, touchPoint(event), touchCount(event)])
   for (const type of ['touchstart', 'touchmove', 'touchend']) document.body.addEventListener(type, hear)
@@ -73,10 +70,13 @@ test('a mouse press arrives as a touch, at its place in the frame', async () => 
     document.body.dispatchEvent(
       new PointerEvent(type, { pointerType, bubbles: true, clientX: left + x, clientY: 50, button: 0 }),
     )
-  point('pointermove', 5)
-  point('pointerdown', 10)
+  await vi.waitFor(() => {
+    point('pointerdown', 10)
+    expect(heard).toHaveLength(1) // who listens comes after the first page
+  })
   point('pointermove', 30)
   point('pointerup', 30)
+  point('pointermove', 5)
   point('pointerdown', 10, 'touch')
   expect(heard).toEqual([
     ['touchstart', { x: 10, y: 50 }, 1],

@@ -54,8 +54,9 @@ test('the map pages run their own scripts without an origin, and others from the
 })
 
 test('the project for Android declares everything, and keeps the login on the phone', () => {
-  expect(makeProject('android', folder, { ...readRelease(), build: 2 })).toBe('made')
-  expect(makeProject('android', folder, readRelease())).toBe('made') // over the older one
+  const release = { ...readRelease(), version: '2.10.1', build: 21001 }
+  expect(makeProject('android', folder, { ...release, build: 2 })).toBe('made')
+  expect(makeProject('android', folder, release)).toBe('made') // over the older one
   const manifest = read('android/app/src/main/AndroidManifest.xml')
   expect(names(manifest, 'uses-permission')).toEqual(
     rights.flatMap(({ android = [] }) => android.map((name) => `android.permission.${name}`)),
@@ -65,7 +66,7 @@ test('the project for Android declares everything, and keeps the login on the ph
   expect(manifest).toMatch(/action.VIEW[^]+BROWSABLE[^]+scheme="kelvpay" android:host="router"/)
   expect(read('android/app/src/main/res/xml/data_extraction_rules.xml').match(/"sharedpref"/g)).toHaveLength(2)
   expect(read('android/app/src/main/res/values/strings.xml')).toContain('name="app_name">酥禾仓<')
-  expect(read('android/app/build.gradle')).toMatch(/versionCode 10000\s+versionName "1.0.0"/)
+  expect(read('android/app/build.gradle')).toMatch(/versionCode 21001\s+versionName "2.10.1"/)
   const code = 'android/app/src/main/java/com/suhecang/buyer'
   expect(read(`${code}/MainActivity.java`)).toMatch(/registerPlugin\(ExactTextPlugin\.class\);\s+super\.onCreate/)
   expect(existsSync(`${folder}/${code}/ExactTextPlugin.java`)).toBe(true)
@@ -77,7 +78,7 @@ test('the project for Android declares everything, and keeps the login on the ph
   )
 
   writeFileSync(`${folder}/dist/new.txt`, 'new')
-  expect(makeProject('android', folder, readRelease())).toBe('renewed')
+  expect(makeProject('android', folder, release)).toBe('renewed')
   expect(read('android/app/src/main/assets/public/new.txt')).toBe('new')
   expect(read('android/app/src/main/AndroidManifest.xml')).toBe(manifest)
 })

@@ -7,9 +7,6 @@ import { drawn, replaceHost } from '../testing'
 import { frameAddress, type FrameTrust } from './frameAddress'
 import WebFrame from './WebFrame.vue'
 
-const { requestText } = vi.hoisted(() => ({ requestText: vi.fn() }))
-vi.mock('./phoneText', () => ({ requestText }))
-
 const packagePage = '/hybrid/html/map-view/index.html'
 
 const undo: (() => void)[] = []
@@ -124,6 +121,8 @@ test('takes messages only from its own window and the expected origin', async ()
 
 test('on a phone a page of the app sends its requests through it', async () => {
   const { heard, inside } = open(packagePage, 'package')
+  const requestText = vi.fn()
+  undo.push(replaceHost({ phoneText: { requestText } }))
   const native = vi.spyOn(window.Capacitor ?? {}, 'isNativePlatform').mockReturnValue(true)
   await vi.waitFor(() => expect(heard).toContain('load'))
   native.mockRestore()

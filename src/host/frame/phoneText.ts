@@ -1,6 +1,7 @@
 import { Capacitor } from '@capacitor/core'
 import { after } from '../clock'
 import { exactText } from '../exactText'
+import { seam } from '../seam'
 import type { PhoneRequest } from './bridge'
 
 interface TextAnswer {
@@ -44,7 +45,7 @@ async function send(request: PhoneRequest): Promise<TextAnswer> {
 }
 
 /** Rejects with the code "TIMEOUT" when no answer comes in time. */
-export async function requestText(request: PhoneRequest): Promise<TextAnswer> {
+export const requestText = seam('phoneText.requestText', async (request: PhoneRequest): Promise<TextAnswer> => {
   let stopTimer = () => {}
   const late = new Promise<never>((_, reject) => {
     if (request.timeout) stopTimer = after(request.timeout, () => reject({ code: 'TIMEOUT' }))
@@ -54,4 +55,4 @@ export async function requestText(request: PhoneRequest): Promise<TextAnswer> {
   } finally {
     stopTimer()
   }
-}
+})
