@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { root } from '../install.mjs'
 import { finishAndroid } from './android.ts'
 import { finishIos } from './ios.ts'
@@ -47,13 +47,33 @@ function sourcesOf(platform: Platform, folder: string, release: Release): string
   return hash.digest('hex')
 }
 
+/** Signing keys and finished apps: no buyer can update to an app that another key has signed. */
+function carryOver(from: string, to: string): void {
+  const keys = readdirSync(from, { recursive: true, encoding: 'utf8' }).filter((name) =>
+    /\.(jks|keystore)$/i.test(name),
+  )
+  for (const name of [...keys, 'app/release', 'app/build/outputs']) {
+    if (existsSync(`${from}/${name}`)) cpSync(`${from}/${name}`, `${to}/${name}`, { recursive: true, force: false })
+  }
+}
+
 /**
  * Makes `android/` or `ios/` in a folder with the app package. Where only the package has changed, the project gets the
- * new one. Any other project gives way to a new one, so nothing in it is ever stale; when this fails, the older one stays.
+ * new one. Any other project gives way to a new one, so nothing in it is ever stale, but for the developer's keys; when
+ * this fails, the older one stays.
  */
 export function makeProject(platform: Platform, folder: string, release: Release): 'made' | 'renewed' {
   const project = `${folder}/${platform}`
   const mark = `${project}/.made-from`
+  const older = `${project}.older`
+  if (existsSync(older) && !existsSync(mark)) {
+    // the last run was ended half-way
+    if (existsSync(project)) carryOver(project, older)
+    rmSync(project, { recursive: true, force: true })
+    renameSync(older, project)
+  }
+  rmSync(older, { recursive: true, force: true })
+
   const sources = sourcesOf(platform, folder, release)
   if (existsSync(mark) && readFileSync(mark, 'utf8') === sources) {
     rmSync(mark) // half a copy must not count
@@ -61,14 +81,11 @@ export function makeProject(platform: Platform, folder: string, release: Release
     writeFileSync(mark, sources)
     return 'renewed'
   }
-  const older = `${project}.older`
-  if (existsSync(project)) {
-    rmSync(older, { recursive: true, force: true })
-    renameSync(project, older)
-  }
+  if (existsSync(project)) renameSync(project, older)
   try {
     capacitor(folder, 'add', platform)
     finish[platform](project, release, older)
+    if (existsSync(older)) carryOver(older, project)
     writeFileSync(mark, sourcesOf(platform, folder, release))
     rmSync(older, { recursive: true, force: true })
   } catch (failure) {

@@ -1,4 +1,4 @@
-import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { parse } from 'plist'
 import type { Locator } from 'playwright'
 import { loadEnv } from 'vite'
@@ -6,6 +6,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { buildApp } from '../../scripts/build.mjs'
 import { root } from '../../scripts/install.mjs'
 import { guardedFunctions, otherApps, rights } from '../../scripts/phone/declarations'
+import { write } from '../../scripts/phone/edit'
 import { infoOf } from '../../scripts/phone/ios'
 import { makeProject } from '../../scripts/phone/project'
 import { packageFaults, readRelease, unsetAddresses } from '../../scripts/phone/release'
@@ -56,7 +57,15 @@ test('the map pages run their own scripts without an origin, and others from the
 test('the project for Android declares everything, and keeps the login on the phone', () => {
   const release = { ...readRelease(), version: '2.10.1', build: 21001 }
   expect(makeProject('android', folder, { ...release, build: 2 })).toBe('made')
-  expect(makeProject('android', folder, release)).toBe('made') // over the older one
+  write(`${folder}/android/keys/upload.jks`, 'the key')
+  write(`${folder}/android/app/release/app-release.apk`, 'the last release')
+  renameSync(`${folder}/android`, `${folder}/android.older`) // a run that was killed
+  write(`${folder}/android/half`, '')
+  expect(makeProject('android', folder, release)).toBe('made')
+  expect([read('android/keys/upload.jks'), read('android/app/release/app-release.apk')]).toEqual([
+    'the key',
+    'the last release',
+  ])
   const manifest = read('android/app/src/main/AndroidManifest.xml')
   expect(names(manifest, 'uses-permission')).toEqual(
     rights.flatMap(({ android = [] }) => android.map((name) => `android.permission.${name}`)),
