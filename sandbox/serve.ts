@@ -1,6 +1,7 @@
 import { createServer as createProbe, type AddressInfo } from 'node:net'
 import { fileURLToPath } from 'node:url'
 import { createServer, preview } from 'vite'
+import { testedApp } from '../scripts/build.mjs'
 import { startSandbox } from './server'
 import { ownSandbox, sandboxPlugin } from './vitePlugin'
 
@@ -9,13 +10,14 @@ export { startSandbox }
 const root = fileURLToPath(new URL('..', import.meta.url))
 const host = '127.0.0.1'
 
-/** Serves the app as it ships (`npm run build` made it) against this sandbox; by itself on a free port. */
-export async function serveApp({ sandbox, port = 0 }: { sandbox: { port: number }; port?: number }) {
+/** Serves the app as it ships (`buildApp` made it) against this sandbox; by itself on a free port. */
+export async function serveApp(o: { sandbox: { port: number }; port?: number; folder?: string }) {
+  const { sandbox, port = 0, folder = testedApp } = o
   const server = await preview({
     configFile: false,
     root,
     logLevel: 'warn',
-    build: { outDir: `${root}dist` },
+    build: { outDir: folder },
     preview: { host, port },
     plugins: [sandboxPlugin(() => Promise.resolve(sandbox))],
   })
@@ -46,12 +48,15 @@ async function freePort(port: number): Promise<number> {
   return free ? port : freePort(port + 1)
 }
 
-/** What `npm start` shows: the platform and the app beside it, on the wished ports or the next free ones. */
-export async function serveAll(o: { port: number; sandboxPort: number; sources: boolean }) {
+/**
+ * What `npm start` shows: the platform and the app beside it, on the wished ports or the next free ones. Without a
+ * folder of the built app it is served from the sources.
+ */
+export async function serveAll(o: { port: number; sandboxPort: number; folder?: string }) {
   const sandboxPort = await freePort(o.sandboxPort)
   const port = await freePort(o.port)
   const controls = `http://${host}:${sandboxPort}/`
-  if (o.sources) return { controls, url: await serveSources({ sandboxPort, port }) }
+  if (!o.folder) return { controls, url: await serveSources({ sandboxPort, port }) }
   const sandbox = await startSandbox({ port: sandboxPort, latency: true })
-  return { controls, url: (await serveApp({ sandbox, port })).url }
+  return { controls, url: (await serveApp({ sandbox, port, folder: o.folder })).url }
 }

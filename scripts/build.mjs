@@ -2,13 +2,16 @@ import { realpathSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { ensureInstalled, root } from './install.mjs'
 
+/** What tests and benchmarks drive: a release may lie in `dist/` meanwhile, waiting for its upload. */
+export const testedApp = `${root}.cache/app`
+
 /**
  * Makes the app package. Tests and benchmarks call it too, and theirs must be the app that ships, but for its addresses:
  * only a release takes the company's own from `.env.production.local`.
  */
 export async function buildApp({
   isRelease = false,
-  folder = `${root}dist`,
+  folder = isRelease ? `${root}dist` : testedApp,
   mode = isRelease ? 'production' : 'sandbox',
 } = {}) {
   const { build } = await import('vite')

@@ -33,7 +33,7 @@ if (unset.length) {
 
 console.log('Building the app ...')
 const { buildApp } = await import('./build.mjs')
-await buildApp(isSandbox ? { mode: SANDBOX_MODE } : { isRelease: true })
+await buildApp(isSandbox ? { mode: SANDBOX_MODE, folder: `${root}dist` } : { isRelease: true })
 const faults = isSandbox ? [] : packageFaults(`${root}dist`)
 if (faults.length) refuse('This package must not go into a phone:', faults)
 

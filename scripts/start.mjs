@@ -3,6 +3,7 @@ import { ensureInstalled, root } from './install.mjs'
 const sources = process.argv.includes('--dev')
 const port = readPort('PORT', 4000)
 const sandboxPort = readPort('SANDBOX_PORT', 4100)
+const folder = `${root}.cache/start` // tests that run meanwhile build their own
 
 ensureInstalled()
 
@@ -10,11 +11,11 @@ try {
   if (!sources) {
     console.log('Building the app ...')
     const { buildApp } = await import('./build.mjs')
-    await buildApp()
+    await buildApp({ folder })
   }
   const { runnerImport } = await import('vite')
   const { module } = await runnerImport(`${root}sandbox/serve.ts`)
-  const served = await module.serveAll({ port, sandboxPort, sources })
+  const served = await module.serveAll({ port, sandboxPort, folder: sources ? undefined : folder })
   console.log(`
   酥禾仓      ${served.url}
   Demo login  13800138000, code 123456

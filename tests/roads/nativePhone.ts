@@ -3,6 +3,7 @@ import { extname } from 'node:path'
 import { chromium, type Browser, type Frame, type Page, type Route } from 'playwright'
 import { onTestFinished } from 'vitest'
 import { startSandbox } from '../../sandbox/serve'
+import { testedApp } from '../../scripts/build.mjs'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { root } from '../../scripts/install.mjs'
 import { sandboxAddress } from '../../scripts/phone/sandbox/pages'
@@ -137,7 +138,7 @@ function nativePhone(
   sandboxPort: number,
   { sdk = 33, sandboxBuild = '' }: PhoneOptions,
 ) {
-  const dist = sandboxBuild || `${root}dist`
+  const dist = sandboxBuild || testedApp
   const preferences = new Map<string, string>()
   const rights: Record<'camera' | 'photos' | 'location', Right> = {
     camera: 'prompt',

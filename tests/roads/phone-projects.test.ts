@@ -3,7 +3,7 @@ import { parse } from 'plist'
 import type { Locator } from 'playwright'
 import { loadEnv } from 'vite'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { buildApp } from '../../scripts/build.mjs'
+import { buildApp, testedApp } from '../../scripts/build.mjs'
 import { root } from '../../scripts/install.mjs'
 import { guardedFunctions, otherApps, rights } from '../../scripts/phone/declarations'
 import { write } from '../../scripts/phone/edit'
@@ -42,7 +42,7 @@ const names = (text: string, tag: string) =>
 
 test('the package is light and knows nothing of the sandbox; one that does is refused', () => {
   expect([unsetAddresses(), packageFaults(`${folder}/dist`)]).toEqual([[], []])
-  expect(packageFaults(`${root}dist`).join()).toContain('names the sandbox')
+  expect(packageFaults(testedApp).join()).toContain('names the sandbox')
 })
 
 test('the map pages run their own scripts without an origin, and others from the map service only', () => {

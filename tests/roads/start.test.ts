@@ -1,5 +1,5 @@
-import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
+import { testedApp } from '../../scripts/build.mjs'
 import { startSize } from '../../scripts/startSize.mjs'
 import { openRoad } from './road'
 
@@ -63,6 +63,5 @@ test('a script that gets into the page does not run, and nothing can be sent to 
 const START = 81
 
 test('the start loads what the first screen needs, and no more', () => {
-  const folder = fileURLToPath(new URL('../../dist', import.meta.url))
-  expect(startSize(folder) / 1024).toBeLessThan(START + 3)
+  expect(startSize(testedApp) / 1024).toBeLessThan(START + 3)
 })
