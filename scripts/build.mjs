@@ -33,16 +33,18 @@ export async function buildApp({
 const [, command] = process.argv
 if (command && realpathSync(command) === fileURLToPath(import.meta.url)) {
   ensureInstalled()
+  const { runnerImport } = await import('vite')
+  const { isUnprepared, settingFaults } = (await runnerImport(`${root}scripts/phone/release.ts`)).module
+  const unfit = settingFaults()
+  const advice = [`.env.production.local has to give the company's own addresses:`, ...unfit].join('\n  ')
+  if (unfit.length && !isUnprepared()) {
+    console.error(advice)
+    process.exit(1)
+  }
+
   await buildApp({ isRelease: true })
   console.log(`The app package is in ${root}dist/`)
   const { startSize } = await import('./startSize.mjs')
   console.log(`Its start loads ${(startSize(`${root}dist`) / 1024).toFixed(1)} KB of script, compressed.`)
-
-  const { runnerImport } = await import('vite')
-  const { unsetAddresses } = (await runnerImport(`${root}scripts/phone/release.ts`)).module
-  const unset = unsetAddresses()
-  if (unset.length) {
-    console.warn(`It works with the sandbox only. .env.production.local has to give the company's own:`)
-    console.warn(unset.map((name) => `  ${name}`).join('\n'))
-  }
+  if (unfit.length) console.warn(`It works with the sandbox only. ${advice}`)
 }

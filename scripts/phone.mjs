@@ -20,13 +20,13 @@ if (!Object.hasOwn(nextSteps, platform ?? '') || (option && !isSandbox)) {
 ensureInstalled()
 const { runnerImport } = await import('vite')
 const { makeProject } = (await runnerImport(`${root}scripts/phone/project.ts`)).module
-const { packageFaults, readRelease, unsetAddresses } = (await runnerImport(`${root}scripts/phone/release.ts`)).module
+const { packageFaults, readRelease, settingFaults } = (await runnerImport(`${root}scripts/phone/release.ts`)).module
 const { SANDBOX_MODE } = (await runnerImport(`${root}scripts/phone/sandbox/pages.ts`)).module
 
-const unset = isSandbox ? [] : unsetAddresses()
-if (unset.length) {
-  refuse(`These settings still name the sandbox; .env.production.local gives the company's own:`, [
-    ...unset,
+const unfit = isSandbox ? [] : settingFaults()
+if (unfit.length) {
+  refuse(`.env.production.local has to give the company's own addresses:`, [
+    ...unfit,
     `To try the app with the sandbox: npm run phone ${platform} -- --sandbox`,
   ])
 }

@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { parseEnv } from 'node:util'
 import { loadEnv } from 'vite'
 import { version } from '../../package.json'
 import { root } from '../install.mjs'
@@ -15,14 +16,25 @@ export interface Release {
 }
 
 /** Values of `.env` that only the sandbox knows. */
-const isOfSandbox = (value: string) => /\bsandbox\.test\b/.test(value) || value === 'wx0000000000000001'
+const isOfSandbox = (value = '') => /\bsandbox\.test\b/.test(value) || value === 'wx0000000000000001'
 
 export const readSettings = (isSandbox = false) =>
   loadEnv(isSandbox ? SANDBOX_MODE : 'production', root, ['VITE_', 'PLATFORM_'])
 
-/** Settings that a release must not be built with. */
-export const unsetAddresses = (): string[] =>
-  Object.entries(readSettings()).flatMap(([name, value]) => (isOfSandbox(value) ? name : []))
+/** Why a release can't be built with the settings as they are. */
+export const settingFaults = (): string[] =>
+  Object.entries(readSettings()).flatMap(([name, value]) => {
+    if (isOfSandbox(value)) return `${name} still names the sandbox`
+    return /(^|\s)http:/i.test(value) ? `${name} begins with "http:", which the app's pages may not ask` : []
+  })
+
+/** Nobody has begun to prepare a release: what is built now is for a look at it. */
+export function isUnprepared(): boolean {
+  const settings = readSettings()
+  return Object.entries(parseEnv(readFileSync(`${root}.env`, 'utf8'))).every(
+    ([name, value]) => !isOfSandbox(value) || settings[name] === value,
+  )
+}
 
 export function readRelease(isSandbox = false): Release {
   const { VITE_WECHAT_APP_ID = '', VITE_WECHAT_UNIVERSAL_LINK = '' } = readSettings(isSandbox)

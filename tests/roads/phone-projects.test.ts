@@ -9,7 +9,7 @@ import { guardedFunctions, otherApps, rights } from '../../scripts/phone/declara
 import { write } from '../../scripts/phone/edit'
 import { infoOf } from '../../scripts/phone/ios'
 import { makeProject } from '../../scripts/phone/project'
-import { packageFaults, readRelease, unsetAddresses } from '../../scripts/phone/release'
+import { packageFaults, readRelease, settingFaults } from '../../scripts/phone/release'
 import { SANDBOX_MODE } from '../../scripts/phone/sandbox/pages'
 import { newPhone } from './nativePhone'
 import { logIn } from './phone'
@@ -41,7 +41,7 @@ const names = (text: string, tag: string) =>
   [...text.matchAll(new RegExp(`<${tag} android:name="([^"]+)"`, 'g'))].map(([, name]) => name)
 
 test('the package is light and knows nothing of the sandbox; one that does is refused', () => {
-  expect([unsetAddresses(), packageFaults(`${folder}/dist`)]).toEqual([[], []])
+  expect([settingFaults(), packageFaults(`${folder}/dist`)]).toEqual([[], []])
   expect(packageFaults(testedApp).join()).toContain('names the sandbox')
 })
 
