@@ -32,8 +32,8 @@ export interface SystemInfo {
   safeAreaInsets: Edges
 }
 
-/** The same as the styles' `--safe-top`. */
-const leastStatusBar = 20
+/** The same as the styles'. A phone tells its bar's room; where it tells 0, the web view itself begins below the bar. */
+const leastStatusBar = onPhone ? 0 : 20
 
 /** Only the engine's style sheets know the safe areas, so an element has to ask for them: one that is not laid out. */
 function phoneInsets(): Edges {
@@ -90,6 +90,7 @@ export async function prepareSystem(): Promise<void> {
     void firstPicture().then(async () => (await import('./mouseTouch')).touchWithMouse())
     return
   }
+  document.documentElement.style.setProperty('--least-status-bar', `${leastStatusBar}px`)
   onAppShow(() => void refreshPermissions()) // the buyer may come from the system's settings
   await refreshPermissions()
   const { App } = await import('@capacitor/app')

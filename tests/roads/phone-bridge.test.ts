@@ -19,7 +19,11 @@ test.each([
   await page.getByText('取消', { exact: true }).last().tap()
   await page.getByText('我的', { exact: true }).last().tap()
   await page.getByText('发票中心').tap()
-  await page.getByText('70.5%黑巧克力币').tap()
+  const invoice = page.getByText('70.5%黑巧克力币')
+  await invoice.waitFor()
+  // this phone's web view begins below the status bar, and tells no room for it
+  expect((await page.getByLabel('返回').last().boundingBox())?.y).toBeLessThan(20)
+  await invoice.tap()
   await page.getByText('点击预览发票').tap()
   await expect.poll(() => phone.opened.map(({ path }) => path)).toEqual([expect.stringMatching(/\/invoice\.pdf$/)])
   expect(phone.files.get(String(phone.opened[0]?.path))?.toString()).toContain('%PDF-')

@@ -14,7 +14,7 @@ function toPx(length: string): number {
 function readWindow() {
   try {
     const { statusBarHeight, windowWidth } = systemInfo()
-    return { statusBarHeight: statusBarHeight || 20, windowWidth: windowWidth || 375, menuButton: menuButtonRect() }
+    return { statusBarHeight: statusBarHeight ?? 20, windowWidth: windowWidth || 375, menuButton: menuButtonRect() }
   } catch {
     return { statusBarHeight: 20, windowWidth: 375, menuButton: undefined }
   }
