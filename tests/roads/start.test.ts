@@ -9,6 +9,19 @@ test('the app opens on its home page without an error', async () => {
   expect(errors).toEqual([])
 })
 
+test('a start whose first script does not arrive offers another one after a while', async () => {
+  const { page, open } = await openRoad()
+  await page.route('**/assets/index-*.js', (route) => route.abort())
+  await open('')
+  const retry = page.getByText('网络不佳？点此重试')
+  expect(await retry.isVisible()).toBe(false)
+  await page.evaluate(() => document.getAnimations().forEach((wait) => wait.finish()))
+  await page.unroute('**/assets/index-*.js')
+  await retry.tap()
+  await page.locator('.host-page').waitFor()
+  expect(await retry.count()).toBe(0)
+})
+
 test('an engine that is too old for the app says what to update', async () => {
   const { page, open } = await openRoad()
   const advice = () =>
