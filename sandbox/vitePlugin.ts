@@ -90,6 +90,9 @@ export function sandboxPlugin(find: (server?: ViteDevServer) => Promise<{ port: 
   }
 }
 
+/** A syntax error brings the whole file along: the line would be out of sight. */
+const reason = (error: unknown) => (error instanceof Error ? error.stack : error)
+
 /**
  * A sandbox inside a development server: it starts when it is first asked for and ends with the server. A change of its
  * code starts it anew, with the seed data.
@@ -108,7 +111,7 @@ export function ownSandbox(o: Parameters<typeof StartSandbox>[0] = {}) {
       code = await load(server)
     } catch (error) {
       if (!old) throw error
-      console.error('[sandbox] stays as it was:', error)
+      console.error('[sandbox] stays as it was:', reason(error))
       return old
     }
     await old?.close()
@@ -124,7 +127,7 @@ export function ownSandbox(o: Parameters<typeof StartSandbox>[0] = {}) {
       clearTimeout(soon)
       soon = setTimeout(() => {
         running = startAnew(server, running)
-        running.catch((error: unknown) => console.error('[sandbox] waits for its next change:', error))
+        running.catch((error: unknown) => console.error('[sandbox] waits for its next change:', reason(error)))
       }, 100)
     })
     server.httpServer?.once('close', () => void running?.then((sandbox) => sandbox.close()).catch(() => {}))

@@ -28,7 +28,7 @@ try {
   if (error?.code === 'ERR_MODULE_NOT_FOUND' || error?.code === 'MODULE_NOT_FOUND') {
     console.error(`A package is missing: delete node_modules and start again.\n${error.message}`)
   } else {
-    console.error(error)
+    console.error(error?.stack ?? error) // without the whole file that a syntax error brings along
   }
   process.exit(1)
 }
