@@ -110,7 +110,7 @@ test('the day list joins a day that a page has cut, and follows month and filter
 test('a long month is read a few pages at a time until another question comes, and a saved amount needs no answer', async () => {
   const ledger = await openLedger()
   backend.answers['bill/findGroupedByPage'] = ({ pageNum }: Record<string, string>) => ({
-    list: [day('2026-03-05', [`bill ${pageNum}`], 40)],
+    list: [{ billDate: '2026-03-05', expenseAmount: 40, bills: [{ id: `bill ${pageNum}`, type: 2, amount: 3 }] }],
     pages: 12,
     total: 12,
   })
@@ -123,9 +123,9 @@ test('a long month is read a few pages at a time until another question comes, a
   expect(count('bill/findGroupedByPage') - before).toBe(5)
 
   const [bill] = ledger.month.groupedBills.value[0]?.bills ?? []
-  if (bill) ledger.month.showChange({ ...bill, amount: bill.amount + 7, isOrderBill: 0 })
+  if (bill) ledger.month.showChange({ ...bill, type: 2, amount: 10, isOrderBill: 0 })
   const [shown] = ledger.month.groupedBills.value
-  expect([shown?.expenseAmount, shown?.bills[0]?.amount]).toEqual([47, (bill?.amount ?? 0) + 7])
+  expect([shown?.expenseAmount, shown?.bills[0]?.amount]).toEqual([47, 10])
 
   void ledger.month.setBillFilters({ type: 1 })
   await release()
