@@ -62,6 +62,8 @@ const lines = new Set<Line>()
 /** What happens to the next messages: the gateway takes them and says nothing, or the connection breaks before or after. */
 type Loss = 'answer' | 'connection' | 'message'
 let losses: Loss[] = []
+/** It takes a login, and ends the connection at once. */
+let isRestarting = false
 
 /** One client's connection. */
 export class Line {
@@ -117,10 +119,14 @@ export class Line {
     for (const line of lines) {
       const isMeant = !deviceTypes.length || deviceTypes.includes(line.deviceType)
       if (line === this || line.session?.userId !== userId || !isMeant) continue
-      line.notify({ closeStatus: DISCONNECTED_BY_OTHER_DEVICE, code: OK })
-      line.close()
+      line.pushOut()
     }
     return { code: OK }
+  }
+
+  pushOut(): void {
+    this.notify({ closeStatus: DISCONNECTED_BY_OTHER_DEVICE, code: OK })
+    this.close()
   }
 
   private createSession(request: NonNullable<Request['createSessionRequest']>): Answer {
@@ -129,6 +135,7 @@ export class Line {
     this.deviceType = deviceType
     this.session = sessionOf(userId, password)
     if (!this.session) return { code: AUTHENTICATION_FAILED }
+    if (isRestarting) setImmediate(this.close)
     return { code: OK, data: { userSession: { sessionId: this.session.token.slice(0, 8), serverId: 'sandbox' } } }
   }
 }
@@ -219,6 +226,13 @@ export default defineFamily({
   },
   controls: {
     'chat.drop': () => lines.forEach((line) => line.close()),
+    /** While it is on, the gateway takes each login and ends the connection then. */
+    'chat.restart { on }'(args) {
+      isRestarting = args.flag('on')
+      lines.forEach((line) => line.close())
+    },
+    /** The buyers open the chat on other phones, for which the gateway ends it on these. */
+    'chat.pushOut': () => lines.forEach((line) => line.pushOut()),
     /** The shop, the platform or the other buyer takes back what it has said last. */
     'chat.recall { conversationId }'(args, db) {
       const conversation = db.chat.conversations.find(({ id }) => id === args.text('conversationId'))
@@ -251,6 +265,7 @@ export default defineFamily({
   /** A fresh start knows none of the sessions. */
   seed() {
     losses = []
+    isRestarting = false
     lines.forEach((line) => line.close())
   },
 })

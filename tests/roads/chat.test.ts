@@ -182,6 +182,12 @@ test('pictures that were lost with the line are told of when the line is back, a
   await chat.getByText('已收到您发来的[图片]').nth(1).waitFor()
   expect(said('chat.long').slice(before)).toHaveLength(4)
   expect(await chat.getByRole('alert').count()).toBe(0)
+
+  control('chat.pushOut')
+  await chat.getByText('聊天已在其他设备上打开').waitFor()
+  await chat.getByText('重新连接').click()
+  await chat.getByRole('button', { name: '发送商品' }).and(chat.locator(':enabled')).waitFor()
+  expect(await chat.getByRole('alert').count()).toBe(0)
 })
 
 test('what fails on the way in is offered again, and the back key leads out step by step', async () => {

@@ -16,6 +16,9 @@ export interface ChatSendRequest {
   records: Uint8Array[]
 }
 
+/** What a connection calls when it breaks, once or more often. */
+export type OnLost = (reason?: { isPushedOut: boolean }) => void
+
 /** One logged-in connection to the gateway. */
 export interface ChatTransport {
   connect(session: ChatLoginSession): Promise<void>

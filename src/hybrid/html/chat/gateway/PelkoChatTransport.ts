@@ -1,9 +1,11 @@
 import { after } from '@/host/clock'
 import type { ChatTransportMessage } from '../messages/message'
 import { ChatClient } from '../pelko-client/ChatClient'
+import { SessionCloseStatus } from '../pelko-client/enums'
 import type { Message, MessageAddition } from '../pelko-client/services/MessageService'
+import type { SessionOfflineInfo } from '../pelko-client/services/UserService'
 import type { ChatLoginSession } from '../server/chatAPI'
-import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from './ChatTransport'
+import type { ChatHistoryQuery, ChatSendRequest, ChatTransport, OnLost } from './ChatTransport'
 import { mapMessage, validatePelkoGatewayUrl } from './pelkoAdapter'
 
 const PROBE_TIMEOUT = 5000
@@ -13,7 +15,7 @@ export class PelkoChatTransport implements ChatTransport {
   private userId = ''
   private detachLossListeners = () => {}
 
-  constructor(private readonly onLost: () => void) {}
+  constructor(private readonly onLost: OnLost) {}
 
   async connect({ pelkoUserId, token, gatewayUrl }: ChatLoginSession): Promise<void> {
     if (this.client?.driver.isConnected && this.userId === pelkoUserId) return
@@ -22,11 +24,14 @@ export class PelkoChatTransport implements ChatTransport {
     const { driver, userService } = client
     this.client = client
     this.userId = pelkoUserId
-    driver.addOnDisconnectedListener(this.onLost)
-    userService.addOnOfflineListener(this.onLost)
+    const onDisconnected = () => this.onLost()
+    const onOffline = ({ closeStatus }: SessionOfflineInfo) =>
+      this.onLost({ isPushedOut: closeStatus === SessionCloseStatus.DISCONNECTED_BY_OTHER_DEVICE })
+    driver.addOnDisconnectedListener(onDisconnected)
+    userService.addOnOfflineListener(onOffline)
     this.detachLossListeners = () => {
-      driver.removeOnDisconnectedListener(this.onLost)
-      userService.removeOnOfflineListener(this.onLost)
+      driver.removeOnDisconnectedListener(onDisconnected)
+      userService.removeOnOfflineListener(onOffline)
     }
     await userService.login({ userId: pelkoUserId, password: token, storePassword: true })
   }

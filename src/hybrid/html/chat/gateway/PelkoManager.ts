@@ -3,9 +3,9 @@ import { after, now } from '@/host/clock'
 import { isHidden } from '@/host/frame/kit'
 import type { ChatTransportMessage } from '../messages/message'
 import { chatAPI, type ChatLoginSession } from '../server/chatAPI'
-import { isRefusal, type ChatTransport } from './ChatTransport'
+import { isRefusal, type ChatTransport, type OnLost } from './ChatTransport'
 import { MockChatTransport } from './MockChatTransport'
-import { ConnectionError, normalizeChatConnectionError } from './pelkoAdapter'
+import { ConnectionError, normalizeChatConnectionError, PUSHED_OUT } from './pelkoAdapter'
 import { PelkoChatTransport } from './PelkoChatTransport'
 
 export type ChatConnectionState = 'idle' | 'connecting' | 'connected' | 'disconnected' | 'failed'
@@ -18,12 +18,14 @@ export interface EnsureConnectedOptions {
 
 const CLOSE_TIMEOUT = 3000
 
-const newTransport = (onLost: () => void): ChatTransport =>
+const newTransport = (onLost: OnLost): ChatTransport =>
   import.meta.env.VITE_CHAT_MOCK === 'true' ? new MockChatTransport() : new PelkoChatTransport(onLost)
 
 /** Keeps the page's one connection to the gateway: whoever needs it asks for it, and all get the same. */
 export class PelkoManager {
   readonly state = shallowRef<ChatConnectionState>('idle')
+  /** Another phone has this buyer's chat now: until `takeBack` nothing connects here, or the two would push each other out. */
+  readonly isPushedOut = shallowRef(false)
   /** Counts the connections that were made: between two of them messages may have been missed. */
   connection = 0
 
@@ -67,6 +69,7 @@ export class PelkoManager {
       if (forceReconnect && this.probed) this.forceReconnectAfterProbe = true
       return this.attempt
     }
+    if (this.isPushedOut.value) return Promise.reject(new ConnectionError(PUSHED_OUT))
     const { transport } = this
     if (this.state.value === 'connected' && transport?.isConnected() && !probe && !forceReconnect) {
       return Promise.resolve(transport)
@@ -78,6 +81,11 @@ export class PelkoManager {
     return attempt
   }
 
+  /** The buyer is at this phone again. */
+  takeBack(): void {
+    this.isPushedOut.value = false
+  }
+
   /** Forgets the connection, and by default the login at the gateway too. */
   async reset(keepCredentials = false): Promise<void> {
     const old = new Set([this.transport, this.pendingTransport])
@@ -85,7 +93,7 @@ export class PelkoManager {
     this.unsubscribe()
     this.unsubscribe = () => {}
     this.transport = this.pendingTransport = this.attempt = this.probed = undefined
-    this.forceReconnectAfterProbe = false
+    this.forceReconnectAfterProbe = this.isPushedOut.value = false
     if (!keepCredentials) this.credentials = undefined
     this.state.value = 'idle'
     await Promise.all([...old].map((transport) => transport && this.closeTransport(transport)))
@@ -174,8 +182,10 @@ export class PelkoManager {
   private async connect(credentials: ChatLoginSession, check: () => void): Promise<ChatTransport> {
     check()
     this.credentials = credentials
-    const transport: ChatTransport = this.createTransport(() => {
-      if (this.transport === transport) this.state.value = 'disconnected'
+    const transport: ChatTransport = this.createTransport(({ isPushedOut } = { isPushedOut: false }) => {
+      if (this.transport !== transport) return
+      if (isPushedOut) this.isPushedOut.value = true
+      this.state.value = 'disconnected'
     })
     this.pendingTransport = transport
     try {

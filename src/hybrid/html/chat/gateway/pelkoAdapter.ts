@@ -45,6 +45,9 @@ export function sdkErrorCode(error: unknown): number | undefined {
 /** Something was wanted while there was no connection. */
 export class ConnectionError extends Error {}
 
+/** Another phone has taken this one's place, and would lose it again to any attempt that the buyer hasn't asked for. */
+export const PUSHED_OUT = '聊天已在其他设备上打开'
+
 /** Buyers get one text for everything that can go wrong while connecting. */
 export const normalizeChatConnectionError = (_error: unknown): ConnectionError =>
   new ConnectionError(CHAT_CONNECTION_ERROR_MESSAGE)

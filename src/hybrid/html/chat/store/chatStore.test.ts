@@ -392,6 +392,32 @@ it('connects again by itself, however long that takes', async () => {
   expect([store.state.error, texts()]).toEqual(['', ['我回来了 sent']])
 })
 
+it('leaves a gateway in peace that takes each login and ends the connection', async () => {
+  await open()
+  platform.isRestarting = true
+  platform.cut()
+  await settle(60_000)
+  expect(platform.logins).toBeLessThan(15)
+  platform.isRestarting = false
+  await settle(60_000)
+  const { logins } = platform
+  platform.cut() // it has held for long: the next loss is mended at once
+  await settle(10)
+  expect([store.canSend.value, platform.logins]).toEqual([true, logins + 1])
+})
+
+it('leaves the chat to another phone until the buyer wants it here again', async () => {
+  await open()
+  platform.cut({ isPushedOut: true })
+  platform.say('11', '给新手机')
+  await store.sendText('还在吗').catch(() => {})
+  await settle(60_000)
+  expect([platform.logins, store.isPushedOut.value, texts()]).toEqual([1, true, ['还在吗 failed']])
+  await store.recover()
+  expect([platform.logins, store.isPushedOut.value, store.canSend.value]).toEqual([2, false, true])
+  expect(texts()).toContain('给新手机 sent')
+})
+
 it('marks two conversations as read that were left in a hurry', async () => {
   await open()
   await store.loadConversationPage(1, true)

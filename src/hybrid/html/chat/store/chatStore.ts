@@ -109,6 +109,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     const isValid = isCurrent()
     state.launchContext = context
     failures.clear()
+    manager.takeBack()
     const firstPage = context.scene === 'conversation-list' ? list.load(1, true) : undefined
     try {
       const [conversation] = await Promise.all([prepareLaunchConversation(context), manager.ensureConnected()])
@@ -231,6 +232,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
         !!state.preparedSendByConversation[state.activeConversationId ?? '']?.readyToSend &&
         manager.state.value === 'connected',
     ),
+    isPushedOut: manager.isPushedOut,
     initialize,
     loadConversationPage: list.load,
     openConversation,
@@ -263,7 +265,9 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     markRead: readMarks.markRead,
     /** The page is seen again. Another chat of this tab may have lain over it, and left something in its conversation. */
     recover(): Promise<void> {
-      if (state.activeConversationId !== undefined && !isHidden()) unsent.restore(state.activeConversationId)
+      if (isHidden()) return Promise.resolve()
+      manager.takeBack()
+      if (state.activeConversationId !== undefined) unsent.restore(state.activeConversationId)
       return recovery.recover()
     },
     async clear(): Promise<void> {

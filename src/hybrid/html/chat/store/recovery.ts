@@ -10,6 +10,8 @@ import type { ChatState } from './state'
 
 const FIRST_RETRY = 2000
 const LONGEST_RETRY = 30_000
+/** ms that a connection has to live: a gateway that is being restarted may take a login and end the connection at once. */
+const STEADY = 10_000
 
 interface Parts {
   state: ChatState
@@ -28,8 +30,10 @@ export function createRecovery({ state, failures, manager, outbox, history, list
   let isLaunched = false
   let running: Promise<void> | undefined
   let isWantedAgain = false
-  let retries = 0
+  /** since a connection has last held */
+  let breaks = 0
   let cancelRetry = () => {}
+  let cancelSteady = () => {}
 
   async function catchUp(): Promise<void> {
     const isValid = isCurrent()
@@ -53,36 +57,35 @@ export function createRecovery({ state, failures, manager, outbox, history, list
 
   /** Makes sure of the connection and loads what came meanwhile. */
   function recover(): Promise<void> {
-    if (!isLaunched || isHidden()) return Promise.resolve()
+    if (!isLaunched || isHidden() || manager.isPushedOut.value) return Promise.resolve()
     cancelRetry()
     running ??= catchUp().finally(() => {
       running = undefined
-      if (manager.state.value === 'failed') retryLater()
-      const isNeeded = isWantedAgain && manager.state.value === 'disconnected'
+      const isLost = isWantedAgain && manager.state.value === 'disconnected'
       isWantedAgain = false
-      if (isNeeded) void recover()
+      if (isLost || manager.state.value === 'failed') connectAgain()
     })
     return running
   }
 
-  function recoverLater(ms: number): void {
+  /** At once when a connection that held is lost, and then after longer and longer waits. */
+  function connectAgain(): void {
+    if (manager.state.value === 'failed') breaks = Math.max(breaks, 1)
+    const wait = breaks && Math.min(LONGEST_RETRY, FIRST_RETRY * 2 ** (breaks - 1))
+    breaks++
     cancelRetry()
-    cancelRetry = after(ms, () => void recover())
-  }
-
-  /** Waits longer each time, until the connection stands again. */
-  function retryLater(): void {
-    recoverLater(Math.min(LONGEST_RETRY, FIRST_RETRY * 2 ** retries++))
+    if (wait) cancelRetry = after(wait, () => void recover())
+    else void recover()
   }
 
   const stopWatching = watch(manager.state, (connection) => {
+    cancelSteady()
     if (!isLaunched) return
     if (connection === 'connected') {
-      retries = 0
+      cancelSteady = after(STEADY, () => (breaks = 0))
       failures.endConnection()
-    } else if (connection === 'failed' && !running) retryLater()
-    else if (connection === 'disconnected' && running) isWantedAgain = true
-    else if (connection === 'disconnected') void recover()
+    } else if (connection === 'disconnected' && running) isWantedAgain = true
+    else if (connection === 'disconnected' || (connection === 'failed' && !running)) connectAgain()
   })
 
   return {
@@ -93,7 +96,9 @@ export function createRecovery({ state, failures, manager, outbox, history, list
     clear(): void {
       isLaunched = isWantedAgain = false
       running = undefined
+      breaks = 0
       cancelRetry()
+      cancelSteady()
     },
     dispose: stopWatching,
   }

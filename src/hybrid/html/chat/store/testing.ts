@@ -1,5 +1,5 @@
 import type { Dice } from '../../../../../tests/roads/chaos/dice'
-import type { ChatHistoryQuery, ChatSendRequest, ChatTransport } from '../gateway/ChatTransport'
+import type { ChatHistoryQuery, ChatSendRequest, ChatTransport, OnLost } from '../gateway/ChatTransport'
 import type { ChatTransportMessage } from '../messages/message'
 import { answered } from '../testing'
 
@@ -19,6 +19,9 @@ export class Platform {
   /** what becomes of the next message: its answer is lost, or the message itself */
   loses: '' | 'answer' | 'message' = ''
   isDown = false
+  /** it takes logins, and ends their connections at once */
+  isRestarting = false
+  logins = 0
   /** what the server says of a product that the buyer wants to show */
   productCard: object = {}
   /** who is logged in */
@@ -104,8 +107,8 @@ export class Platform {
   }
 
   /** All connections break. */
-  cut(): void {
-    for (const line of [...this.lines]) line.lose()
+  cut(reason?: Parameters<OnLost>[0]): void {
+    for (const line of [...this.lines]) line.lose(reason)
   }
 }
 
@@ -119,7 +122,7 @@ export class Line implements ChatTransport {
 
   constructor(
     private readonly platform: Platform,
-    private readonly onLost: () => void,
+    private readonly onLost: OnLost,
   ) {}
 
   isConnected = () => this.platform.lines.has(this)
@@ -137,14 +140,16 @@ export class Line implements ChatTransport {
     if (this.platform.luck) await wait(this.platform.delay(200))
     if (this.platform.isDown || this.platform.isLost()) throw new Error('down')
     this.platform.lines.add(this)
+    this.platform.logins++
+    if (this.platform.isRestarting) setTimeout(() => this.lose())
   }
   async disconnect() {
     this.platform.lines.delete(this)
     this.waiting.forEach((fail) => fail())
   }
-  lose() {
+  lose(reason?: Parameters<OnLost>[0]) {
     void this.disconnect()
-    this.onLost()
+    this.onLost(reason)
   }
 
   /** `act` answers undefined when the answer is lost. */
