@@ -26,6 +26,7 @@ export const replace = seam('pages.replace', navigation.replace)
 export const relaunch = seam('pages.relaunch', navigation.relaunch)
 export const back = seam('pages.back', navigation.back)
 export const restart = seam('pages.restart', navigation.restart)
+export const expectPage = seam('pages.expectPage', navigation.expectPage)
 /** The platform has no tab bar, so this always rejects. */
 export const switchTab = seam('pages.switchTab', navigation.switchTab)
 

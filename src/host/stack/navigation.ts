@@ -17,7 +17,7 @@ import {
 } from './history'
 import { intercept } from './interceptors'
 import { createPage, tell, type Page, type PageEntry, type RouteRecord } from './page'
-import { awaitContent, contentAtHand, dropAwaited, fetchContent, isAwaited } from './pageFiles'
+import { awaitContent, contentAtHand, dropAwaited, fetchAhead, fetchContent, isAwaited } from './pageFiles'
 import { storageWritten } from '../storage'
 import { hideTopPage, showTopPage, stack, topPage } from './stack'
 import { endLaunchScreen, StartFailure } from './startFailure'
@@ -47,6 +47,12 @@ export function setRoutes(records: RouteRecord[], entry: string): void {
   routes.clear()
   for (const record of records) routes.set(record.path, record)
   entryPage = entry
+}
+
+/** The buyer may open it next: its file comes once nobody waits for anything else. */
+export async function expectPage(route: string): Promise<void> {
+  const record = routes.get(route.replace(/^\//, ''))
+  if (record) await fetchAhead([record])
 }
 
 let turn: Promise<unknown> = Promise.resolve()

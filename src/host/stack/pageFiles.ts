@@ -35,7 +35,7 @@ export async function fetchContent(record: RouteRecord): Promise<PageContent> {
 }
 
 /** One by one, and those that got lost a second time. What is there can neither hang nor go with its release. */
-async function fetchAhead(records: RouteRecord[]): Promise<void> {
+export async function fetchAhead(records: RouteRecord[]): Promise<void> {
   for (const record of [...records, ...records]) {
     if (contentAtHand(record)) continue
     await new Promise<void>(whenIdle)

@@ -23,7 +23,7 @@ import {
   type Deadline,
 } from '@/shared/aftersale/aftersales'
 import { aftersaleAmountText, buildAftersaleStatusView } from '@/shared/aftersale/aftersaleView'
-import { openCustomerService } from '@/shared/chat/customerService'
+import { expectCustomerService, openCustomerService } from '@/shared/chat/customerService'
 import { notifyOrderDataChanged, useOrderAnswer } from '@/shared/order/orderData'
 import { orderApi } from '@/shared/order/orders'
 
@@ -71,6 +71,7 @@ const changes: Record<'cancel' | 'escalate', Change> = {
 export function useAftersaleDetail() {
   const page = useOwnPage()
   const signWhenSlow = useSlowSign()
+  expectCustomerService()
   const aftersaleId = ref('')
   let loadedAt = 0
   const {

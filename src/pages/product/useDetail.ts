@@ -5,7 +5,7 @@ import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { CART_PAGE, HOME_PAGE } from '@/base/pagePath'
 import { back, onPageHide, onSystemBack } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { openCustomerService } from '@/shared/chat/customerService'
+import { expectCustomerService, openCustomerService } from '@/shared/chat/customerService'
 import { useFavorite } from '@/shared/favorite/useFavorite'
 import { getSkuId } from '@/shared/product/productFields'
 import { productFacts } from './productFacts'
@@ -19,6 +19,7 @@ export function useDetail() {
   const { product, selectedSku } = detail
   const purchase = usePurchase(product, detail.selectedSkuId, detail.refresh)
   const favorites = useFavorite()
+  expectCustomerService()
 
   const sheet = ref<'coupons' | 'info'>()
   const closeSheet = () => (sheet.value = undefined)

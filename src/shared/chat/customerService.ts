@@ -1,11 +1,27 @@
 import { promptLogin } from '@/base/login/authCoordinator'
 import { openPage } from '@/base/navigation/router'
-import { USER_PAGE } from '@/base/pagePath'
+import { CHAT_PAGE, USER_PAGE } from '@/base/pagePath'
 import { resolveClientPlatform } from '@/base/request/clientPlatform'
 import { getRequestToken } from '@/base/request/request'
+import { after, whenIdle } from '@/host/clock'
 import { errorMessageOr } from '@/host/error'
+import { expectFrame } from '@/host/frame/frameFiles'
+import { expectPage } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { buildChatUrl, type ChatLaunchContext } from './chatAddress'
+import { buildChatUrl, chatEmbeddedPage, type ChatLaunchContext } from './chatAddress'
+
+/** ms after a page's first picture: until then it has the line for itself */
+const LATER = 1500
+
+let isExpected = false
+/** In the setup of a page from which many go on to the chat: its files come while the buyer reads. */
+export function expectCustomerService(): void {
+  if (isExpected) return
+  isExpected = true
+  const fetchFiles = () =>
+    Promise.all([expectPage(CHAT_PAGE), expectFrame(chatEmbeddedPage)]).catch(() => (isExpected = false))
+  whenIdle(() => after(LATER, () => whenIdle(() => void fetchFiles())))
+}
 
 /** Opens the chat with a shop, a buyer or the platform; false when it did not open and the buyer knows why. */
 export async function openCustomerService(context: ChatLaunchContext): Promise<boolean> {
@@ -16,7 +32,7 @@ export async function openCustomerService(context: ChatLaunchContext): Promise<b
   }
   try {
     const src = buildChatUrl(context, token, resolveClientPlatform())
-    await openPage('/pages/chat-web-view/index', { src })
+    await openPage(CHAT_PAGE, { src })
     return true
   } catch (failure) {
     toast({ title: errorMessageOr(failure, '客服暂不可用') })

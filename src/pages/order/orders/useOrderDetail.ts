@@ -6,7 +6,7 @@ import { quiet } from '@/base/request/request'
 import { now } from '@/host/clock'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
-import { openCustomerService } from '@/shared/chat/customerService'
+import { expectCustomerService, openCustomerService } from '@/shared/chat/customerService'
 import type { AftersaleType } from '@/shared/aftersale/aftersales'
 import { useOrderAnswer } from '@/shared/order/orderData'
 import { orderApi, type BuyerOrder, type OrderItem } from '@/shared/order/orders'
@@ -22,6 +22,7 @@ import { formatPayCountdown, payDeadlineOf, secondsUntil, useSeconds } from './p
 export function useOrderDetail() {
   const query = ref({ orderId: '', subOrderId: '', orderStatus: '' })
   const time = useSeconds()
+  expectCustomerService()
   const payUntil = ref<number>()
   /** The server may go on calling an order shipped for a while after the buyer has received it. */
   const isConfirmed = ref(false)
