@@ -39,6 +39,17 @@ test('the text that `edit` returns takes the place of the typed one', async () =
   expect(field.value).toBe('12')
 })
 
+test('a number that is typed after the first tap takes the place of the shown one, after the next it joins it', async () => {
+  const { field } = draw(() => ({ value: '39.90', replaces: true, edit: ({ detail }: TextFieldEvent) => detail.value }))
+  await userEvent.click(field)
+  await expect.poll(() => field.selectionStart).toBe(0)
+  await userEvent.keyboard('12')
+  expect(field.value).toBe('12')
+  await userEvent.click(field)
+  await userEvent.keyboard('{End}80')
+  expect(field.value).toBe('1280')
+})
+
 test('leaves an input method alone until it has composed its text', async () => {
   const events: string[] = []
   const { field } = draw(() => ({

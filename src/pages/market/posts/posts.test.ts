@@ -145,7 +145,7 @@ test('a price that is corrected after a lost answer is the one on sale', async (
 
 test.each([
   [{ title: ' ' }, '请输入标题'],
-  [{ price: '0.004' }, '请输入正确价格'],
+  [{ price: '39.901280' }, '请输入正确价格'],
   [{ price: '12元' }, '请输入正确价格'],
   [{ title: '', contactPhone: '' }, '请输入标题'],
 ])('%j is refused with %s', async (change, reason) => {

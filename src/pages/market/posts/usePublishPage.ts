@@ -55,8 +55,8 @@ const toForm = (post: MarketPost): Form => ({
 
 const picturesOf = ({ images }: Pick<MarketPost, 'images'>) => images.map(resolveContentMediaUrl)
 
-/** In yuan, as it is sent; 0 for anything that is no price. */
-const priceOf = (text: string): number => Math.max(0, Math.round((toNumberOrNull(text.trim()) ?? 0) * 100) / 100)
+/** In yuan, as it is sent; 0 for anything that is no price: nobody means more than two decimals. */
+const priceOf = (text: string): number => (/^\d*\.?\d{0,2}$/.test(text.trim()) ? (toNumberOrNull(text.trim()) ?? 0) : 0)
 
 /** A new post, or a change of one's own. */
 export function usePublishPage() {
