@@ -28,6 +28,13 @@ test.each([
 })
 
 test.each([
+  [undefined, ''],
+  [0, '好评0%'],
+])('a rate of %s reads "%s"', (goodRate, text) => {
+  expect(productCardModel({ ...row, goodRate }).goodRateText).toBe(text)
+})
+
+test.each([
   [6, 2, '6件起 · 每次增减2件'],
   [1, 1, ''],
   [2.9, undefined, '2件起'],

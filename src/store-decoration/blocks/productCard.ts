@@ -31,7 +31,7 @@ export function productCardModel({ price, skuCount, minOrderQty, minOrderIncr, g
   return {
     price: price === undefined ? undefined : splitPrice(price),
     cartAction: cartActionKind(skuCount),
-    goodRateText: goodRate ? `好评${goodRate}%` : '', // 0: nobody has rated it yet
+    goodRateText: goodRate === undefined ? '' : `好评${goodRate}%`,
     minOrderText: minOrderBadgeText(minOrderQty, minOrderIncr),
   } as const
 }
