@@ -1,4 +1,5 @@
 import { computed, ref, watch } from 'vue'
+import { onPageLoad, setQuery } from '@/host/pages'
 import { ENABLEMENT_ROOT_CATEGORY_ID } from '@/shared/product/categories'
 import { useServices } from './useEnablementPage'
 
@@ -16,9 +17,11 @@ export function useEnablementSearch() {
     inputKeyword.value = words
     if (words === submittedKeyword.value && products.loading.value) return
     submittedKeyword.value = words
+    setQuery(words ? { keyword: words } : {})
     products.reset()
     if (words) await products.reload()
   }
+  onPageLoad(({ keyword }) => void (keyword && search(keyword)))
   watch(products.place, () => {
     if (submittedKeyword.value) products.followPlace()
   })

@@ -3,7 +3,7 @@ import { newestWins } from '@/base/lateAnswers'
 import { useCursorList } from '@/base/lists/useCursorList'
 import { locationKey } from '@/base/place/region'
 import { log } from '@/host/log'
-import { onPageLoad, onPageShow } from '@/host/pages'
+import { onPageLoad, onPageShow, setQuery } from '@/host/pages'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import type { ProductSummary } from '@/shared/product/products'
 import { requestShopProductsPage } from '@/shared/shop/shops'
@@ -42,6 +42,7 @@ export function useShopSearch() {
 
   function search(words: string): Promise<void> {
     keyword.value = words
+    setQuery({ shopId: shopId.value, keyword: words })
     return run(words)
   }
 
