@@ -34,7 +34,7 @@ export function createPlayback(
   let isNear = !env.observe || showsFirstFrame
 
   let isWanted = false
-  /** played to its end: only a new reason to play starts it again */
+  /** played to its end: there it stays, until the buyer or the page asks for it again */
   let isFinished = false
   /** plays for a moment, unheard, to draw its first frame */
   let isPriming = false
@@ -98,16 +98,16 @@ export function createPlayback(
     if (isWanted) isPriming = false // it just plays on
     const isNew = (isWanted || showsFirstFrame) && source.attach(src)
     if (isNew && !showsFirstFrame) hide()
-    if (!isWanted) {
-      stop()
+    if (!isWanted) stop()
+    if (!isWanted || isFinished) {
       if (hasFrame()) reveal()
-    } else if (video.paused && !attempt && !isFinished) {
+    } else if (video.paused && !attempt) {
       start()
     }
   }
 
-  function restart(): void {
-    isFinished = false
+  /** Comes back into sight. */
+  function resume(): void {
     retries = 0
     sync()
   }
@@ -163,7 +163,7 @@ export function createPlayback(
 
   function pageChanged(): void {
     if (env.isHidden()) sync()
-    else restart()
+    else resume()
   }
 
   const stops = [env.on('visibility', pageChanged), env.on('pageshow', pageChanged)]
@@ -176,7 +176,7 @@ export function createPlayback(
   watch(undefined, (isSeen) => {
     const isBack = isSeen && !isVisible
     isVisible = isSeen
-    if (isBack) restart()
+    if (isBack) resume()
     else sync()
   })
   if (!showsFirstFrame) {
@@ -203,7 +203,9 @@ export function createPlayback(
     /** The buyer or the page asks, whatever happened before. */
     request(playing: boolean): void {
       isWanted = playing
-      restart()
+      isFinished = false
+      retries = 0
+      sync()
     },
     destroy(): void {
       options = undefined

@@ -138,11 +138,16 @@ test('an engine that refuses to play is asked four more times', async () => {
   expect(play).toHaveBeenCalledTimes(5)
 })
 
-test('a video that has ended stays at its end, whatever the page changes about it', async () => {
-  const { scrollTo, playToEnd, set, play, fire, engine } = openPlayer({ pauseWhenOutOfView: false })
+test('a video that has ended stays at its end, whatever the page changes about it, and when it comes back into sight', async () => {
+  const { scrollTo, coverPage, playToEnd, set, play, fire, engine, video } = openPlayer()
   scrollTo(0)
   await vi.advanceTimersByTimeAsync(0)
   playToEnd()
+  scrollTo(200)
+  scrollTo(0)
+  coverPage(true)
+  coverPage(false)
+  expect(video.style.opacity).toBe('1')
   set({ fullscreen: true, controls: true })
   set({ muted: false, loop: true, requestedPlayback: true })
   fire('canplay')
@@ -164,8 +169,6 @@ test.each<[string, (p: ReturnType<typeof openPlayer>) => void]>([
   ['a "play" command', (p) => p.player.execute({ type: 'play', id: 1 })],
   ['the play button', (p) => p.host.querySelector<HTMLElement>('[aria-label="播放"]')?.click()],
   ['a new source', (p) => p.set({ src: '/b.mp4' })],
-  ['coming back into view', (p) => [200, 0].forEach(p.scrollTo)],
-  ['coming back to the page', (p) => [true, false].forEach(p.coverPage)],
 ])('%s starts an ended video again', async (_name, act) => {
   const player = openPlayer({ controls: true })
   player.scrollTo(0)
