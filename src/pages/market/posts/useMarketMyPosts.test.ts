@@ -42,3 +42,12 @@ test('a changed post keeps its list on the screen; a deleted one leaves it at on
     1,
   ])
 })
+
+test('the next visit does not begin with the rows of another filter', async () => {
+  backend.answers.mine = () => ({ list: [{ id: '1', status: 4 }], total: 1 })
+  const { result: page, close } = inPage(() => useMarketMyPosts())
+  await page.switchStatus(4)
+  expect(page.posts.list.value).toHaveLength(1)
+  close()
+  expect(inPage(() => useMarketMyPosts()).result.posts.list.value).toEqual([])
+})

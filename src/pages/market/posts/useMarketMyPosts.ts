@@ -6,7 +6,7 @@ import { openPage } from '@/base/navigation/router'
 import { isSilent } from '@/base/request/droppedError'
 import { sendChange } from '@/base/request/sendChange'
 import { showReason } from '@/base/request/showError'
-import { onPageLoad, onPageShow } from '@/host/pages'
+import { onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
 import { actionSheet, DANGER, modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { deleteMarketPost, fetchMyMarketPosts, updateMarketPostStatus, type MarketPost } from '../market'
@@ -51,6 +51,9 @@ export function useMarketMyPosts() {
   onPageShow(() => {
     if (hasLoaded && user.isLoggedIn) void posts.renew()
     hasLoaded = true
+  })
+  onPageUnload(() => {
+    if (statusFilter.value !== 'all') posts.reset() // the next visit begins with "全部"
   })
 
   watch(savedLate, () => void posts.renew())
