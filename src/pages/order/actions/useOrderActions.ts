@@ -42,6 +42,8 @@ interface OrderChange {
   wanted: OrderActionGroup
   send: () => Promise<unknown>
   done: string
+  /** where the server gives no reason; else what the request says */
+  failed?: string
   onDone?: () => void
   after?: 'cancel'
 }
@@ -63,7 +65,8 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   /** Parts of orders whose buyer is asked, or waits for an answer: a second tap must not ask him again. */
   const changing = new Set<string>()
 
-  async function change(ids: Required<OrderIds>, { name, question, wanted, send, done, onDone, after }: OrderChange) {
+  async function change(ids: Required<OrderIds>, o: OrderChange) {
+    const { name, question, wanted, send, done, failed, onDone, after } = o
     const { subOrderId } = ids
     if (changing.has(subOrderId)) return
     changing.add(subOrderId)
@@ -82,7 +85,8 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
       log('error', `[${logTag}] ${name}失败:`, failure)
       if (isSilent(failure)) return
       const isLost = failure instanceof UnansweredError
-      const tell = () => showFailure(failure, errorMessageOf(failure, '请求失败'))
+      const words = errorMessageOf(failure, '请求失败')
+      const tell = () => showFailure(failure, failure instanceof RefusedError ? words : (failed ?? words))
       if (!isLost) tell()
       tellOthers()
       await reload(ids)
@@ -116,6 +120,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
       wanted: 'COMPLETED',
       send: () => orderApi.confirmReceipt(ids),
       done: '已确认收货',
+      failed: '确认收货失败',
       onDone: () => onConfirmed?.(order),
     })
   }

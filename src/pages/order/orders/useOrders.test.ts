@@ -271,6 +271,20 @@ it('offers no refund of an order that has changed before it was asked for again'
   expect([await tap(), await tap(), calls]).toEqual([false, true, ['all 1', 'detail 1', 'all 1']])
 })
 
+it('says what failed when the server refuses a receipt without a reason', async () => {
+  answers.pageOrders = answers.orderDetail = () => ({
+    ...part('1', { orderStatus: 7 }),
+    list: [part('1', { orderStatus: 7 })],
+  })
+  const { result } = inPage(useOrderList)
+  await pass(10)
+  answers.confirmReceipt = () => new Error('')
+  const order = result.displayOrderList.value[0]?.order
+  if (order) result.handleOrderAction(order, { key: 'confirm', text: '', type: 'default' })
+  await pass(10)
+  expect(said).toEqual(['确认收货失败'])
+})
+
 it('calls no cancellation failed when the order could not be looked at either', async () => {
   answers.pageOrders = () => ({ list: [part('1', unpaid)], total: 1 })
   const { result } = inPage(useOrderList)
