@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
-import { UnansweredError } from '@/base/request/request'
+import { quiet, UnansweredError } from '@/base/request/request'
 import { isSmsCode } from '@/base/validation'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
@@ -51,7 +51,7 @@ export function useAccountCancellation() {
     isChecking.value = true
     checkFailure.value = undefined
     try {
-      eligibility.value = await checkAccountCancellation()
+      eligibility.value = await checkAccountCancellation(quiet) // the page tells of a failure
     } catch (failure) {
       checkFailure.value = failure
       log('warn', '[account-cancellation] 资格检查失败:', failure)
