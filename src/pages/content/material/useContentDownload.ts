@@ -50,7 +50,7 @@ function osName(): string {
 /** What a buyer reads when a file could not be saved. */
 export function downloadFailureText(failure: unknown): string {
   const { code, errMsg, message } = (failure ?? {}) as { code?: unknown; errMsg?: unknown; message?: unknown }
-  const text = toText(errMsg ?? message ?? (typeof failure === 'string' ? failure : ''))
+  const text = toText(message ?? errMsg ?? (typeof failure === 'string' ? failure : ''))
   const says = (...parts: string[]) => parts.some((part) => text.toLowerCase().includes(part))
   if (code === 13900002) return '系统文件目录暂不可写，请重新选择“下载”目录后重试'
   if (code === 13900012 || says('permission', 'authorize', 'auth deny'))
