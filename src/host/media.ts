@@ -16,12 +16,17 @@ export interface ChosenFile {
   name?: string
   size: number
 }
+interface Choice {
+  files: ChosenFile[]
+  /** how many more the buyer has picked than were asked for */
+  leftOut?: number
+}
 type Source = 'album' | 'camera'
 
 const longestSide = 1920
 const cancelled = () => hostError('chooseImage:fail cancel')
 
-async function chooseInBrowser(count: number, sources: Source[]): Promise<ChosenFile[]> {
+async function chooseInBrowser(count: number, sources: Source[]): Promise<Choice> {
   const photos = await openFileDialog(count > 1, !sources.includes('album'))
   if (photos.length === 0) throw cancelled()
   const files: ChosenFile[] = []
@@ -29,10 +34,10 @@ async function chooseInBrowser(count: number, sources: Source[]): Promise<Chosen
     const { blob, name } = await shrinkPhoto(photo, longestSide) // one by one: a decoded photo takes 50 MB
     files.push({ path: addBlob(blob, name), name, size: blob.size })
   }
-  return files
+  return { files, leftOut: Math.max(0, photos.length - count) }
 }
 
-async function chooseOnPhone(count: number, sources: Source[]): Promise<ChosenFile[]> {
+async function chooseOnPhone(count: number, sources: Source[]): Promise<Choice> {
   const { Camera, CameraErrorCode, MediaTypeSelection } = await import('@capacitor/camera')
   const source =
     sources.length > 1
@@ -52,11 +57,12 @@ async function chooseOnPhone(count: number, sources: Source[]): Promise<ChosenFi
               limit: count,
             })
           ).results
-    return results.slice(0, count).flatMap(({ webPath, metadata }) => {
+    const files = results.slice(0, count).flatMap(({ webPath, metadata }) => {
       if (!webPath) return []
       const name = `${fileName(webPath).replace(/\.\w+$/, '')}.${metadata?.format ?? 'jpeg'}`
       return [{ path: addPhoneFile(webPath, name), name, size: metadata?.size ?? 0 }]
     })
+    return { files, leftOut: Math.max(0, results.length - count) } // old systems know no limit
   } catch (failure) {
     const code = codeOf(failure)
     if (code === CameraErrorCode.TakePhotoCancelled || code === CameraErrorCode.ChooseMediaCancelled) throw cancelled()
@@ -71,10 +77,9 @@ async function chooseOnPhone(count: number, sources: Source[]): Promise<ChosenFi
 /** Never more than `count`, scaled down to what an upload needs. With both sources the phone asks which one. */
 export const chooseImages = seam(
   'media.chooseImages',
-  async (o: { count: number; sizeType?: ['compressed']; sourceType?: Source[] }): Promise<{ files: ChosenFile[] }> => {
+  async (o: { count: number; sizeType?: ['compressed']; sourceType?: Source[] }): Promise<Choice> => {
     const sources: Source[] = o.sourceType?.length ? o.sourceType : ['camera', 'album']
-    if (!onPhone) return { files: await chooseInBrowser(o.count, sources) }
-    return { files: await whileDialog(() => chooseOnPhone(o.count, sources)) }
+    return onPhone ? whileDialog(() => chooseOnPhone(o.count, sources)) : chooseInBrowser(o.count, sources)
   },
 )
 

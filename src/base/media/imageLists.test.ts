@@ -94,12 +94,19 @@ describe('both lists', () => {
     expect([most, objectKeys.value, toasts]).toEqual([2, ['0.jpg', '1.jpg', '3.jpg', '4.jpg'], ['图片上传失败']])
   })
 
+  test('more pictures than fit are not left out without a word', async () => {
+    const { addImages, objectKeys } = publicList()
+    chooseImages.mockResolvedValueOnce({ files: ['a', 'b'].map((path) => ({ path, size: 1 })), leftOut: 3 })
+    await addImages()
+    expect([objectKeys.value, toasts]).toEqual([['a', 'b'], ['最多上传2张图片']])
+  })
+
   test('a second choice made meanwhile only fills the places that are left', async () => {
     const { addImages, objectKeys } = privateList()
     const files = (...paths: string[]) => ({ files: paths.map((path) => ({ path, size: 1 })) })
     chooseImages.mockResolvedValueOnce(files('a', 'b')).mockResolvedValueOnce(files('c'))
     await Promise.all([addImages(), addImages()])
-    expect([objectKeys.value, toasts]).toEqual([['a', 'b'], []])
+    expect([objectKeys.value, toasts]).toEqual([['a', 'b'], ['最多上传2张凭证']])
   })
 
   test.each([

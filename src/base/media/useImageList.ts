@@ -52,22 +52,25 @@ export function useImageList<T extends ImageItem>(
     imageItems.value = imageItems.value.map((item, i) => (i === index ? { ...item, ...change } : item))
   }
 
-  async function choose(): Promise<LocalPath[]> {
+  const tellLimit = () => toast({ title: `最多上传${maxCount}张${noun}` })
+
+  async function choose(): Promise<{ paths: LocalPath[]; leftOut: number }> {
+    const nothing = { paths: [], leftOut: 0 }
     const count = maxCount - imageItems.value.length
     if (count <= 0) {
-      toast({ title: `最多上传${maxCount}张${noun}` })
-      return []
+      tellLimit()
+      return nothing
     }
     try {
-      const { files } = await chooseImageWithPermission({
+      const { files, leftOut = 0 } = await chooseImageWithPermission({
         count,
         sizeType: ['compressed'],
         sourceType: ['album', 'camera'],
       })
-      return files.map(({ path }) => path)
+      return { paths: files.map(({ path }) => path), leftOut }
     } catch (failure) {
       if (!isCancelledOrGuarded(failure)) toast({ title: `无法选择${noun}` })
-      return []
+      return nothing
     }
   }
 
@@ -99,7 +102,7 @@ export function useImageList<T extends ImageItem>(
 
   /** The items that were added. */
   async function addItems(): Promise<T[]> {
-    const paths = await choose()
+    const { paths, leftOut } = await choose()
     if (!paths.length) return []
     const isSameList = sameList()
     const hideLoading = loading('上传中...')
@@ -111,6 +114,7 @@ export function useImageList<T extends ImageItem>(
     if (failures.length) tellFailures(failures, items.length > 0)
     const added = items.slice(0, maxCount - imageItems.value.length)
     imageItems.value = [...imageItems.value, ...added]
+    if (!failures.length && (leftOut || added.length < items.length)) tellLimit()
     return added
   }
 
