@@ -4,6 +4,7 @@ import { hideApp, showApp, whileDialog } from './appLife'
 import { copyInBrowser } from './copyInBrowser'
 import { showDialog } from './dialogs/answer'
 import { hostError, reasonOf } from './error'
+import { fetchForTap } from './fetchedLater'
 import { listenToKeyboard } from './keyboard'
 import { scanInBrowser, scanOnPhone } from './scanner'
 import { seam } from './seam'
@@ -35,8 +36,9 @@ export const sharedAddress = seam(
 async function openOutsideApp(call: Record<string, string>): Promise<void> {
   const page = hostSettings().outsideApps
   if (!page) throw hostError('')
-  const { default: OutsideApp } = await import('./dialogs/OutsideApp.vue')
-  const { answer } = showDialog(OutsideApp, { src: `${page}?${new URLSearchParams(call)}` })
+  const file = await fetchForTap(() => import('./dialogs/OutsideApp.vue'))
+  if (!file) throw hostError('')
+  const { answer } = showDialog(file.default, { src: `${page}?${new URLSearchParams(call)}` })
   hideApp()
   void whileDialog(() => answer).then(() => showApp())
 }

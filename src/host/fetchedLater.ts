@@ -1,17 +1,47 @@
-import { defineAsyncComponent, type Component } from 'vue'
+import { defineComponent, h, shallowRef, watch, type Component } from 'vue'
 import { offerRetry } from './dialogs/notices'
-import { fetchAgain } from './stack/pageFiles'
+import { fetchFile, insist } from './stack/pageFiles'
+import { topPage } from './stack/stack'
 
-/** A part of a page whose file comes when the buyer first wants it, or else says so and offers another try. */
-export const fetchedLater = <T extends Component>(loader: () => Promise<{ default: T }>): T =>
-  defineAsyncComponent<T>({
-    loader,
-    onError(failure, retry) {
-      const again = async () => {
-        const part = await fetchAgain(loader, failure).catch(() => undefined)
-        if (part === 'gone') location.reload()
-        else retry()
+/** For what a tap opens: where its file doesn't come, the buyer is offered another try. Undefined: he doesn't take it. */
+export async function fetchForTap<T>(load: () => Promise<T>): Promise<T | undefined> {
+  const page = topPage()
+  const isWantedAgain = () =>
+    new Promise<boolean>((resolve) => {
+      const close = offerRetry('打开失败，请重试', resolve)
+      page?.handlers.unload.add(close)
+    })
+  let failure: unknown
+  do {
+    try {
+      const file = await fetchFile(() => insist(load), failure)
+      if (file !== 'gone') return file
+      location.reload()
+      return await new Promise(() => {})
+    } catch (reason) {
+      failure = reason
+    }
+  } while (await isWantedAgain())
+  return undefined
+}
+
+/** A popup whose file comes when it first opens. To its page it has been closed when the file didn't come. */
+export function fetchedLater<T extends Component>(load: () => Promise<{ default: T }>): T {
+  const popup = shallowRef<T>()
+  const later: Component = defineComponent({
+    inheritAttrs: false,
+    props: { visible: Boolean },
+    setup(props, { attrs, emit }) {
+      const open = async (isWanted: boolean) => {
+        if (!isWanted || popup.value) return
+        popup.value = (await fetchForTap(load))?.default
+        if (popup.value) return
+        emit('close')
+        emit('update:visible', false)
       }
-      offerRetry('打开失败，请重试', () => void again())
+      watch(() => props.visible, open, { immediate: true })
+      return () => popup.value && h(popup.value, { ...attrs, ...props })
     },
   })
+  return later as T
+}

@@ -1,11 +1,13 @@
 import { whileDialog } from './appLife'
 import { after } from './clock'
 import { showChoice } from './dialogs/choice'
-import { codeOf, hostError, reasonOf } from './error'
+import { codeOf, hostError } from './error'
+import { fetchForTap } from './fetchedLater'
 import { toGcj02, type Position } from './gcj02'
 import { coverPage } from './layers'
 import { mapCentres } from './maps'
 import { refreshPermissions } from './permissionStates'
+import { onPhone } from './phone'
 import { seam } from './seam'
 import { hostSettings } from './settings'
 
@@ -36,9 +38,19 @@ const failures = new Map<unknown, () => Error>([
   ['OS-PLUG-GLOC-0017', off],
 ])
 
-async function locate(): Promise<Position & { accuracy: number }> {
+const wanted = { enableHighAccuracy: true, timeout: 10_000 }
+
+/** A browser answers by itself: the plugin would load files for it, and on a bad line lose them. */
+async function locateBrowser(): Promise<Position & { accuracy: number }> {
+  const { coords } = await new Promise<GeolocationPosition>((resolve, reject) =>
+    navigator.geolocation.getCurrentPosition(resolve, reject, wanted),
+  )
+  return { ...toGcj02(coords), accuracy: coords.accuracy }
+}
+
+async function locatePhone(): Promise<Position & { accuracy: number }> {
   const { Geolocation } = await import('@capacitor/geolocation')
-  const { coords } = await Geolocation.getCurrentPosition({ enableHighAccuracy: true, timeout: 10_000 })
+  const { coords } = await Geolocation.getCurrentPosition(wanted)
   const permission = await Geolocation.checkPermissions().catch(() => undefined)
   if (permission?.coarseLocation === 'granted' && permission.location !== 'granted') {
     throw failed('high-accuracy', 1505800) // a street away is another delivery area
@@ -53,7 +65,7 @@ export const devicePosition = seam('location.devicePosition', async (): Promise<
     stopTimer = after(10_000, () => reject(late()))
   })
   try {
-    return await whileDialog(() => Promise.race([locate(), timer]))
+    return await whileDialog(() => Promise.race([onPhone ? locatePhone() : locateBrowser(), timer]))
   } catch (failure) {
     await refreshPermissions()
     if (failure instanceof Error && 'errMsg' in failure) throw failure
@@ -77,11 +89,9 @@ export const chooseLocation = seam(
     }
     let uncover = () => {}
     const load = async () => {
-      const { default: PlaceChooser } = await import('./dialogs/PlaceChooser.vue').catch((failure) => {
-        throw hostError(`chooseLocation:fail ${reasonOf(failure)}`)
-      })
-      uncover = coverPage()
-      return PlaceChooser
+      const file = await fetchForTap(() => import('./dialogs/PlaceChooser.vue'))
+      if (file) uncover = coverPage()
+      return file?.default
     }
     const place = await showChoice<ChosenPlace>(load, { src: `/hybrid/html/amap-picker/index.html?${query}` })
     uncover()

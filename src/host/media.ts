@@ -1,6 +1,7 @@
 import { whileDialog } from './appLife'
 import { showDialog } from './dialogs/answer'
 import { codeOf, hostError, reasonOf } from './error'
+import { fetchForTap } from './fetchedLater'
 import { openFileDialog } from './fileDialog'
 import { localSrc, saveDownload } from './files'
 import { addBlob, addPhoneFile, base64Of, fileName, findFile, type LocalPath } from './localFiles'
@@ -83,15 +84,14 @@ export const chooseImages = seam(
   },
 )
 
-/** `current` is an address or an index; resolves when the preview is open. */
+/** `current` is an address or an index; resolves when the preview is open, or the buyer has given it up. */
 export const previewImage = seam(
   'media.previewImage',
   async ({ urls, current = 0 }: { urls: string[]; current?: string | number }): Promise<void> => {
-    const { default: Preview } = await import('./dialogs/Preview.vue').catch((failure) => {
-      throw hostError(`previewImage:fail ${reasonOf(failure)}`)
-    })
+    const file = await fetchForTap(() => import('./dialogs/Preview.vue'))
+    if (!file) return
     const start = typeof current === 'number' ? current : Math.max(0, urls.indexOf(current))
-    showDialog(Preview, { images: urls.map(localSrc), start })
+    showDialog(file.default, { images: urls.map(localSrc), start })
   },
 )
 

@@ -20,6 +20,11 @@ const readings = {
 } as const
 
 async function readLocation(): Promise<void> {
+  if (!onPhone) {
+    const { state } = await navigator.permissions.query({ name: 'geolocation' }) // old browsers can't tell
+    states.locationAuthorized = readings[state]
+    return
+  }
   const { Geolocation } = await import('@capacitor/geolocation')
   const { location, coarseLocation } = await Geolocation.checkPermissions()
   states.locationAuthorized = readings[coarseLocation === 'granted' ? coarseLocation : location]

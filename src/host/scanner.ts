@@ -2,6 +2,7 @@ import { registerPlugin } from '@capacitor/core'
 import type { CapacitorBarcodeScannerPlugin } from '@capacitor/barcode-scanner'
 import { whileDialog } from './appLife'
 import { codeOf, hostError, reasonOf } from './error'
+import { fetchForTap } from './fetchedLater'
 import { openFileDialog } from './fileDialog'
 import { refreshPermissions } from './permissionStates'
 import { drawPhoto } from './shrinkPhoto'
@@ -46,11 +47,13 @@ async function pixelsOf(photo: File): Promise<ImageData | undefined> {
 export async function scanInBrowser(): Promise<string> {
   const [photo] = await openFileDialog(false, true)
   if (!photo) throw hostError('scanCode:fail cancel')
-  const [pixels, { decodeQR }] = await Promise.all([pixelsOf(photo), import('qr/decode.js')]).catch((failure) => {
+  const fetching = fetchForTap(() => import('qr/decode.js'))
+  const [pixels, decoder] = await Promise.all([pixelsOf(photo), fetching]).catch((failure) => {
     throw hostError(`scanCode:fail ${reasonOf(failure)}`)
   })
+  if (!decoder) throw hostError('scanCode:fail cancel')
   try {
-    return pixels ? decodeQR(pixels, { effort: Infinity, timeLimit: 2000 }) : ''
+    return pixels ? decoder.decodeQR(pixels, { effort: Infinity, timeLimit: 2000 }) : ''
   } catch {
     return '' // no code in it
   }

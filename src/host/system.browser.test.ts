@@ -1,6 +1,8 @@
 import { page } from 'vitest/browser'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { getCurrentInstance, h, ref } from 'vue'
+import { nextTurn } from './clock'
+import { firstPicture } from './firstPicture'
 import { push } from './pages'
 import { createHostApp, prepareHost, type RouteRecord } from './start'
 import { cssLength, measure, measureAll, systemInfo, touchCount, touchPoint } from './system'
@@ -62,6 +64,9 @@ test('elements are measured in the frame, after the pending render, the scope be
 })
 
 test('a mouse press arrives as a touch, at its place in the frame', async () => {
+  await firstPicture()
+  await import('./mouseTouch') // comes after the first page
+  await new Promise<void>(nextTurn)
   const heard: unknown[] = []
   const hear = (event: Event) => heard.push([event.type, touchPoint(event), touchCount(event)])
   for (const type of ['touchstart', 'touchmove', 'touchend']) document.body.addEventListener(type, hear)

@@ -1,5 +1,6 @@
 import { version } from '../../package.json'
 import { onAppShow } from './appLife'
+import { fetchQuietly } from './fetchQuietly'
 import { firstPicture } from './firstPicture'
 import { frameSize } from './frameSize'
 import type { Edges } from './geometry'
@@ -87,7 +88,7 @@ export async function prepareSystem(): Promise<void> {
   readFrame()
   window.addEventListener('resize', readFrame)
   if (!onPhone) {
-    void firstPicture().then(async () => (await import('./mouseTouch')).touchWithMouse())
+    void firstPicture().then(async () => (await fetchQuietly(() => import('./mouseTouch'))).touchWithMouse())
     return
   }
   document.documentElement.style.setProperty('--least-status-bar', `${leastStatusBar}px`)

@@ -1,4 +1,5 @@
 import { reportVisible, showApp } from './appLife'
+import { fetchQuietly } from './fetchQuietly'
 import { firstPicture } from './firstPicture'
 import { setPageCover } from './layers'
 import { onPhone, phoneSystem } from './phone'
@@ -33,8 +34,10 @@ async function listenToPhone(): Promise<void> {
 export function listenToSystem(frame: Element): void {
   setPageCover(setCovered)
   window.addEventListener('resize', resizePages)
-  void firstPicture().then(async () => (await import('./keyboard')).followKeyboard())
-  if (systemInfo().osName === 'ios') void import('./stack/edgeSwipe').then(({ drawEdgeSwipe }) => drawEdgeSwipe(frame))
+  void firstPicture().then(async () => (await fetchQuietly(() => import('./keyboard'))).followKeyboard())
+  if (systemInfo().osName === 'ios') {
+    void fetchQuietly(() => import('./stack/edgeSwipe')).then(({ drawEdgeSwipe }) => drawEdgeSwipe(frame))
+  }
   if (onPhone) return void listenToPhone()
   document.addEventListener('visibilitychange', () => reportVisible(!document.hidden))
   onBrowserMove((move) => void followBrowser(move))

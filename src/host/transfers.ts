@@ -2,6 +2,7 @@ import { appConfig } from '@/config/app'
 import { after } from './clock'
 import { decodeText } from './decodeText'
 import { hostError } from './error'
+import { fetchQuietly } from './fetchQuietly'
 import { addBlob, fileName, findFile, type LocalPath } from './localFiles'
 import { onPhone } from './phone'
 import { seam } from './seam'
@@ -106,7 +107,7 @@ export const download = seam(
     whileMoving(timeouts.download, async (signal, moved) => {
       const name = decodeText(new URL(url, document.baseURI).pathname.split('/').pop() ?? '')
       if (onPhone) {
-        const { downloadOnPhone } = await import('./downloadOnPhone')
+        const { downloadOnPhone } = await fetchQuietly(() => import('./downloadOnPhone'))
         return downloadOnPhone(url, name, moved)
       }
       const response = await fetch(url, { credentials: 'omit', signal })

@@ -1,10 +1,11 @@
 import type { DatePickerColumnType } from 'vant'
-import type { Component } from 'vue'
 import { now, parseDate } from './clock'
 import { showDialog } from './dialogs/answer'
 import { leaveWith, showChoice } from './dialogs/choice'
 import { showLoading, showToast } from './dialogs/notices'
-import { hostError, reasonOf } from './error'
+import { hostError } from './error'
+import { fetchForTap } from './fetchedLater'
+import { fetchQuietly } from './fetchQuietly'
 import { seam } from './seam'
 import { stack, topPage } from './stack/stack'
 
@@ -47,41 +48,32 @@ export const loading = seam('ui.loading', (title: string, o: { mask?: boolean } 
 )
 
 // The dialogs load with their first use; `preloadDialogs` spares the buyer that wait.
-const dialogs = {
-  Modal: () => import('./dialogs/Modal.vue'),
-  ActionSheet: () => import('./dialogs/ActionSheet.vue'),
-  Wheels: () => import('./dialogs/Wheels.vue'),
-}
-
-async function load(name: keyof typeof dialogs): Promise<Component> {
-  try {
-    return (await dialogs[name]()).default
-  } catch (failure) {
-    throw hostError(`${name}:fail ${reasonOf(failure)}`)
-  }
+const choices = {
+  ActionSheet: () => fetchForTap(() => import('./dialogs/ActionSheet.vue')),
+  Wheels: () => fetchForTap(() => import('./dialogs/Wheels.vue')),
 }
 
 /** For a quiet moment after the start. */
-export function preloadDialogs(): void {
-  load('Modal').catch(() => {}) // asked for again when it is needed
-}
+export const preloadDialogs = (): void => void fetchQuietly(() => import('./dialogs/Modal.vue'))
 
 let lastModal: Promise<unknown> = Promise.resolve()
 
 /** Modals queue: one shows at a time, in the order of the calls. Dismissed without a choice, both flags are false. */
 export const modal = seam('ui.modal', (options: ModalOptions): Promise<ModalAnswer> => {
   const page = options.ofPage ? topPage() : undefined
-  const shown = Promise.all([load('Modal'), lastModal]).then(([Modal]) => {
+  const fetching = fetchForTap(() => import('./dialogs/Modal.vue'))
+  const shown = Promise.all([fetching, lastModal]).then(([file]) => {
+    if (!file) throw hostError('showModal:fail')
     if (page && !stack.includes(page)) return undefined
-    const dialog = showDialog<ModalAnswer>(Modal, { options }, { stays: options.showCancel === false })
+    const dialog = showDialog<ModalAnswer>(file.default, { options }, { stays: options.showCancel === false })
     return { answer: leaveWith(page, dialog), gone: dialog.gone }
   })
   lastModal = shown.then((dialog) => dialog?.gone).catch(() => {})
   return shown.then(async (dialog) => (await dialog?.answer) ?? { confirm: false, cancel: false })
 })
 
-const choose = <Answer>(name: 'ActionSheet' | 'Wheels', props: object): Promise<Answer | undefined> =>
-  showChoice(() => load(name), { ...props })
+const choose = <Answer>(name: keyof typeof choices, props: object): Promise<Answer | undefined> =>
+  showChoice(async () => (await choices[name]())?.default, { ...props })
 
 /** A dismissal rejects with "cancel". */
 export const actionSheet = seam(

@@ -2,6 +2,7 @@ import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
 import { oneAtATime } from '@/base/lateAnswers'
 import { timeSince } from '@/host/clock'
+import { fetchQuietly, TRIES } from '@/host/fetchQuietly'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { useAppStore, type DeviceLocation } from './appStore'
@@ -20,7 +21,7 @@ const locate = oneAtATime(async (): Promise<DeviceLocation | undefined> => {
   isLocating.value = true
   locationError.value = ''
   try {
-    const { findPlace } = await import('./findPlace') // the first goods don't wait for it
+    const { findPlace } = await fetchQuietly(() => import('./findPlace'), TRIES) // the first goods don't wait for it
     const { location, message = '' } = await findPlace()
     const store = useAppStore()
     // without a name it is worth less

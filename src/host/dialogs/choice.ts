@@ -16,7 +16,7 @@ const choosing = new Set<Page | undefined>()
  * when nothing was chosen, and for a second tap, which comes before the first one's choice is on the screen.
  */
 export async function showChoice<Answer>(
-  load: () => Promise<Component>,
+  load: () => Promise<Component | undefined>,
   props: Record<string, unknown>,
 ): Promise<Answer | undefined> {
   const page = topPage()
@@ -24,7 +24,7 @@ export async function showChoice<Answer>(
   choosing.add(page)
   try {
     const component = await load()
-    if (page && !stack.includes(page)) return undefined
+    if (!component || (page && !stack.includes(page))) return undefined
     return await leaveWith(page, showDialog<Answer>(component, props))
   } finally {
     choosing.delete(page)

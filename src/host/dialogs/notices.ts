@@ -29,23 +29,23 @@ export function showLoading(title: string, mask?: boolean): () => void {
   }
 }
 
-/** Stays until the buyer takes it or touches something else; the result takes it away. */
-export function offerRetry(title: string, retry: () => void): () => void {
+let endOffer = () => {}
+
+/** Stays until the buyer takes it, touches something else or gets another one; the result takes it away. */
+export function offerRetry(title: string, answer: (isTaken: boolean) => void): () => void {
   mountOnce()
-  const close = () => {
+  endOffer()
+  const end = (isTaken: boolean) => {
+    if (notices.offer !== offer) return
     document.removeEventListener('pointerdown', leave, true)
-    if (notices.offer === offer) notices.offer = undefined
+    notices.offer = undefined
+    answer(isTaken)
   }
+  const close = (endOffer = () => end(false))
   const leave = ({ target }: Event) => {
     if (!(target instanceof Element && target.closest('.offer'))) close()
   }
-  const offer = {
-    title,
-    retry() {
-      close()
-      retry()
-    },
-  }
+  const offer = { title, retry: () => end(true) }
   notices.offer = offer
   document.addEventListener('pointerdown', leave, true)
   return close

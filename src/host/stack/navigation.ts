@@ -5,6 +5,7 @@ import { reportFirstPicture } from '../firstPicture'
 import { log } from '../log'
 import { readAddress, writeAddress, type PageAddress } from './address'
 import { createChannel, type ChannelEvents, type EventChannel } from './channel'
+import type { PageContent } from './content'
 import {
   addressInBar,
   currentKey,
@@ -21,7 +22,7 @@ import { awaitContent, contentAtHand, dropAwaited, fetchAhead, fetchContent, isA
 import { storageWritten } from '../storage'
 import { hideTopPage, showTopPage, stack, topPage } from './stack'
 import { endLaunchScreen, StartFailure } from './startFailure'
-import { mountPage, type PageContent } from './view'
+import { mountPage } from './view'
 
 export interface PushOptions {
   url: string

@@ -1,11 +1,12 @@
 import { after, whenIdle } from '../clock'
 import { offerRetry, showLoading } from '../dialogs/notices'
 import { hostError, reasonOf } from '../error'
+import { fetchQuietly, TRIES } from '../fetchQuietly'
 import { firstPicture } from '../firstPicture'
 import { savesData } from '../network'
 import { writeAddress } from './address'
+import { loadContent, type PageContent } from './content'
 import type { Page, RouteRecord } from './page'
-import { loadContent, type PageContent } from './view'
 
 /**
  * A page's file comes with the page's first opening. Until it is there the app goes on as if nobody had asked: other
@@ -22,14 +23,15 @@ const contents = new Map<RouteRecord, PageContent>()
 
 export const contentAtHand = (record: RouteRecord): PageContent | undefined => contents.get(record)
 
-/** Each try gets on with what the one before has brought. */
-const TRIES = 5
-
 /** A page takes some twenty files, and on a bad line some get lost: they are asked for again before anybody hears. */
+export function insist<T>(load: () => Promise<T>): Promise<T> {
+  let loading = load()
+  for (let tries = 1; tries < TRIES; tries++) loading = loading.catch(load)
+  return loading
+}
+
 export async function fetchContent(record: RouteRecord): Promise<PageContent> {
-  let loading = loadContent(record)
-  for (let tries = 1; tries < TRIES; tries++) loading = loading.catch(() => loadContent(record))
-  const content = await loading
+  const content = await insist(() => loadContent(record))
   contents.set(record, content)
   return content
 }
@@ -47,7 +49,7 @@ export async function fetchAhead(records: RouteRecord[]): Promise<void> {
 export async function fetchNextPages(records: RouteRecord[]): Promise<void> {
   await firstPicture()
   await fetchAhead(records.filter(({ early }) => early === 'always'))
-  await import('../dialogs/PlaceChooser.vue').catch(() => {}) // a new address begins on the map
+  await fetchQuietly(() => import('../dialogs/PlaceChooser.vue'), TRIES).catch(() => {}) // a new address begins on the map
   await new Promise<void>((resolve) => after(3000, resolve))
   if (!savesData()) await fetchAhead(records.filter(({ early }) => early === 'usually'))
 }
@@ -69,7 +71,7 @@ function startAnew(page: Page): Promise<never> {
  * The second try. A new release may have taken the file away: then a server answers with nothing, or with the app's
  * document, and only a new start helps.
  */
-export async function fetchAgain<T>(fetchFile: () => Promise<T>, failure: unknown): Promise<T | 'gone'> {
+async function fetchAgain<T>(fetchFile: () => Promise<T>, failure: unknown): Promise<T | 'gone'> {
   const [file = import.meta.url] = /https?:\/\/\S+/.exec(reasonOf(failure)) ?? []
   const answer = await within(LIMIT, fetch(file, { cache: 'no-cache' })).catch(() => undefined)
   if (answer?.status === 404 || answer?.headers.get('content-type')?.includes('html')) return 'gone'
@@ -80,6 +82,10 @@ export async function fetchAgain<T>(fetchFile: () => Promise<T>, failure: unknow
     throw again
   }
 }
+
+/** `failure` is that of the try before, where there was one. */
+export const fetchFile = <T>(load: () => Promise<T>, failure?: unknown): Promise<T | 'gone'> =>
+  failure ? fetchAgain(load, failure) : within(LIMIT, load())
 
 let awaited: { url: string; drop(): void } | undefined
 let closeOffer = () => {}
@@ -112,12 +118,11 @@ export async function awaitContent({ page, url, api, failure, retry }: Opening):
   let endLoading = () => {}
   const cancelLoading = after(QUIET, () => (endLoading = showLoading('加载中...')))
   try {
-    const fetchFile = () => fetchContent(page.record)
-    const content = await Promise.race([failure ? fetchAgain(fetchFile, failure) : within(LIMIT, fetchFile()), dropped])
+    const content = await Promise.race([fetchFile(() => fetchContent(page.record), failure), dropped])
     return content === 'gone' ? await startAnew(page) : content
   } catch (reason) {
     const text = page.record.openFailure ?? '页面打开失败，请重试'
-    closeOffer = offerRetry(text, () => void retry(reason).catch(() => {})) // it has offered the next try
+    closeOffer = offerRetry(text, (isTaken) => isTaken && void retry(reason).catch(() => {})) // it has offered the next try
     throw hostError(`${api}:fail ${reasonOf(reason)}`)
   } finally {
     cancelLoading()

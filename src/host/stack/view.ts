@@ -1,24 +1,12 @@
-import { h, provide, render, setTransitionHooks, type AppContext, type Component, type VNode } from 'vue'
+import { h, provide, render, setTransitionHooks, type AppContext, type VNode } from 'vue'
 import { whenIdle } from '../clock'
+import { fetchQuietly } from '../fetchQuietly'
+import type { PageContent } from './content'
 import { slideIn, slideOut } from './motion'
-import { ownPage, pageKey, tell, type Page, type RouteRecord } from './page'
+import { ownPage, pageKey, tell, type Page } from './page'
 import { followScroll } from './scroll'
 import { showTopPage, stack, topPage } from './stack'
 import './view.css'
-
-/** A page's component, and the system's title bar where the route wants it. */
-export interface PageContent {
-  page: Component
-  bar?: Component
-}
-
-export async function loadContent(record: RouteRecord): Promise<PageContent> {
-  const [page, bar] = await Promise.all([
-    record.component(),
-    record.systemBar ? import('./SystemBar.vue').then((module) => module.default) : undefined,
-  ])
-  return { page, bar }
-}
 
 /** Where the pages stand, the app whose plugins they use, and what they stand on. */
 interface Place {
@@ -78,7 +66,7 @@ export function mountPage(page: Page, content: PageContent, duration: number): v
   }
   followScroll(page, area)
   if (page.record.pullDown) {
-    whenIdle(() => void import('./pullDown').then(({ refreshByPull }) => refreshByPull(page, area)))
+    whenIdle(async () => (await fetchQuietly(() => import('./pullDown'))).refreshByPull(page, area))
   }
   holder.className = 'host-tap-shield'
   slideIn(layer, duration, () => {

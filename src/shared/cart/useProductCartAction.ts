@@ -1,8 +1,11 @@
 import { storeToRefs } from 'pinia'
 import { ref, shallowRef } from 'vue'
+import { DroppedError } from '@/base/request/droppedError'
 import { showError } from '@/base/request/showError'
 import { useSlowSign } from '@/base/useSlowSign'
 import { now, timeSince } from '@/host/clock'
+import { fetchForTap } from '@/host/fetchedLater'
+import { fetchQuietly } from '@/host/fetchQuietly'
 import { firstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { onPageHide } from '@/host/pages'
@@ -28,7 +31,7 @@ export interface AddedToCart {
 }
 
 /** Needed for a tap: by then it has come after the first page. */
-const wayIntoCart = () => import('./putIntoCart')
+const wayIntoCart = () => fetchForTap(() => import('./putIntoCart'))
 
 /** Taps that follow each other faster are one wish, however soon the cart answers. */
 const ONE_WISH = 400
@@ -40,9 +43,7 @@ const ONE_WISH = 400
 export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart): unknown } = {}) {
   const cart = useCartStore()
   const signWhenSlow = useSlowSign()
-  void firstPicture()
-    .then(wayIntoCart)
-    .catch(() => {})
+  void firstPicture().then(() => fetchQuietly(() => import('./putIntoCart')))
 
   const selectedProduct = shallowRef<ProductDetail>()
   const selectedSkuId = ref('')
@@ -70,12 +71,12 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
     const endSign = signWhenSlow()
     let detail: ProductDetail | undefined
     try {
-      const known = wayIntoCart().then(
-        ({ ensureCart }) => ensureCart(),
-        () => {},
-      ) // adding tells what is wrong
+      const known = wayIntoCart().then(async (way) => {
+        await way?.ensureCart()
+        return way !== undefined
+      })
       detail = await fetchProductDetail(id, null, true)
-      await known
+      if (!(await known)) return
       const [only, ...others] = detail.skus
       if (!only) toast({ title: '商品暂无可售规格' })
       else if (others.length === 0) await addNext(detail, only, { product, event })
@@ -118,8 +119,9 @@ export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart)
   }
 
   async function add(added: AddedToCart): Promise<void> {
-    const { putIntoCart } = await wayIntoCart()
-    await putIntoCart(added)
+    const way = await wayIntoCart()
+    if (!way) throw new DroppedError()
+    await way.putIntoCart(added)
     try {
       await onAdded?.(added)
     } catch (failure) {

@@ -4,6 +4,7 @@ import { readStorage, writeStorage } from '@/base/storage'
 import { toFiniteNumber } from '@/base/values'
 import { now, timeSince } from '@/host/clock'
 import { errorMessageOr } from '@/host/error'
+import { fetchForTap } from '@/host/fetchedLater'
 import { log } from '@/host/log'
 import { appVersion, systemInfo } from '@/host/system'
 import { modal } from '@/host/ui'
@@ -84,8 +85,9 @@ async function startUpdate(): Promise<void> {
   if (!url) throw new Error('更新地址为空')
   downloading.value = true
   try {
-    const { openUrl } = await import('@/host/device') // the app's start has no use for it
-    await openUrl(url)
+    const device = await fetchForTap(() => import('@/host/device')) // the app's start has no use for it
+    if (!device) throw new Error('not loaded')
+    await device.openUrl(url)
   } catch {
     throw new Error('无法打开更新地址')
   } finally {
