@@ -6,9 +6,11 @@ import { ensureCdnDomains } from '@/base/media/qiniuDomains'
 import { recentTabSwitchTarget } from '@/base/navigation/tabPages'
 import { getCurrentPageUrl, toPagePath } from '@/base/pagePath'
 import { nextTurn, now, timeSince } from '@/host/clock'
+import { fetchQuietly } from '@/host/fetchQuietly'
 import { firstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { onAppHide, onAppLaunch, onAppShow } from '@/host/start'
+import { capturePromoterFromLaunch } from '@/shared/account/promoter'
 import { useUserStore } from '@/shared/account/userStore'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { loadCart } from '@/shared/cart/loadCart'
@@ -19,16 +21,11 @@ const FOREGROUND_WINDOW = 1000
 /** Bookkeeping has no use for the cart, and its pages load enough themselves. */
 const CART_SYNC_EXCLUDED_PAGES = ['/pages/assistant/index', '/pages/assistant/record']
 
-/** In the order of the calls, whenever the script comes. */
-function follow(step: (visits: typeof import('./visits')) => void): void {
-  firstPicture()
-    .then(() => import('./visits'))
-    .then(step)
-    .catch((failure: unknown) => log('error', '[App] 启动后续任务失败:', failure))
-}
-
 /** What the app does by itself: when it starts, when the buyer returns or leaves, and after a login. */
 export function useApp(): void {
+  /** What follows runs in the order of its calls, whenever the script comes. */
+  const visits = firstPicture().then(() => fetchQuietly(() => import('./visits')))
+
   const user = useUserStore()
   const cart = useCartStore()
 
@@ -61,13 +58,15 @@ export function useApp(): void {
   onAppLaunch((options) => {
     log('log', 'App Launch - 酥禾仓销售平台')
     void ensureCdnDomains()
-    follow(({ beginApp }) => beginApp(options))
+    capturePromoterFromLaunch(options)
+    void visits.then(({ beginApp }) => beginApp())
   })
 
   let lastShowTime = -Infinity
   onAppShow((options) => {
     const isRepeated = timeSince(lastShowTime) < FOREGROUND_WINDOW
-    follow(({ beginVisit }) => beginVisit(options, isRepeated))
+    capturePromoterFromLaunch(options)
+    void visits.then(({ beginVisit }) => beginVisit(isRepeated))
     if (isRepeated) return
     lastShowTime = now()
     log('log', 'App Show')
@@ -79,6 +78,6 @@ export function useApp(): void {
 
   onAppHide(() => {
     log('log', 'App Hide')
-    follow(({ endVisit }) => endVisit())
+    void visits.then(({ endVisit }) => endVisit())
   })
 }

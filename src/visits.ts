@@ -12,8 +12,6 @@ import { loginNumber } from '@/base/login/session'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
 import { takeTurn } from '@/host/screen'
-import type { LaunchOptions } from '@/host/start'
-import { capturePromoterFromLaunch } from '@/shared/account/promoter'
 import { useAppUpdate } from '@/shared/cms/appUpdate'
 import { invalidatePaymentResume, resumePendingPayment } from '@/shared/payment/paymentResume'
 
@@ -35,21 +33,19 @@ const offerUpdate = oneAtATime(async () => {
   }
 })
 
-export function beginApp(options: LaunchOptions): void {
+export function beginApp(): void {
   analytics.trackAppLaunch()
   for (const kind of ['push', 'replace', 'relaunch', 'switchTab', 'back'] as const) installNavigationTracking(kind)
   startAnalyticsConfigPolling()
-  capturePromoterFromLaunch(options)
   checkForUpdate().catch((failure: unknown) => log('warn', '[AppUpdate] 版本检查失败:', failure))
   // who comes back from paying to an ended login has no answer yet
   watch(loginNumber, () => void resumePendingPayment())
 }
 
-/** The phone may report a return twice: then only what it came with counts again. */
-export function beginVisit(options: LaunchOptions | undefined, isRepeated: boolean): void {
+/** The phone may report a return twice. */
+export function beginVisit(isRepeated: boolean): void {
   startAnalyticsConfigPolling()
   trackAppShowStep()
-  capturePromoterFromLaunch(options)
   if (isRepeated) return
   void resumePendingPayment()
   after(UPDATE_CHECK_DELAY, () => void offerUpdate())
