@@ -2,6 +2,7 @@ import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 import { floorsRule } from './scripts/floors.mjs'
+import { lateFilesRule } from './scripts/lateFiles.mjs'
 
 /** A spread literal keeps fields on one line at the price of their check: a misspelt one passes. */
 const plainFields = {
@@ -84,7 +85,7 @@ export default ts.config(
   {
     files: ['src/**/*.{ts,vue}'],
     ignores: ['**/*.test.ts', '**/testing.ts'],
-    plugins: { house: { rules: { floors: floorsRule } } },
-    rules: { 'house/floors': 'error' },
+    plugins: { house: { rules: { floors: floorsRule, 'late-files': lateFilesRule } } },
+    rules: { 'house/floors': 'error', 'house/late-files': 'error' },
   },
 )

@@ -1,1 +1,2 @@
+export function startFiles(folder: string): Set<string>
 export function startSize(folder: string): number

@@ -1,0 +1,72 @@
+import { fileURLToPath } from 'node:url'
+import { expect, test, vi } from 'vitest'
+import { startFiles } from '../../scripts/startSize.mjs'
+import { openRoad } from './road'
+
+test('a start that loses each late file once misses nothing in the end', async () => {
+  const { page, open, control } = await openRoad({ buyer: 'demo', start: '/pages/search/index' })
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation({ latitude: 30.27, longitude: 120.15 })
+  for (const position of [1, 2]) await control('splash.set', { position, on: false })
+  await control('version.offer', { forceUpdate: true })
+
+  const first = startFiles(fileURLToPath(new URL('../../dist', import.meta.url)))
+  const lost = new Set<string>()
+  const missing = new Set<string>()
+  await page.route('**/assets/*.{js,css}', async (route) => {
+    const { pathname } = new URL(route.request().url())
+    const isLost = !first.has(pathname.slice(1)) && !lost.has(pathname)
+    if (isLost) lost.add(pathname)
+    missing[isLost ? 'add' : 'delete'](pathname)
+    await (isLost ? route.abort() : route.continue())
+  })
+  await open('/?p=77')
+  await page.getByText('版本过低，请立即更新').waitFor()
+  await page.getByText('凤起路与延安路交叉口').waitFor()
+  await page.locator('.banner img').first().waitFor()
+  await vi.waitFor(() => expect([...missing]).toEqual([]), { timeout: 15_000, interval: 200 })
+  expect(lost.size).toBeGreaterThan(10)
+
+  const names = (control('analytics.list') as { event_name: string }[]).map((event) => event.event_name)
+  expect(names.filter((name) => name.startsWith('app_'))).toEqual(['app_launch', 'app_show'])
+})
+
+test.each([
+  ['a popup', 'pages/search/result?keyword=面粉', '筛选', /FilterPopup/, '价格区间'],
+  ['a chooser', 'pages/user/profile', '性别', /Wheels/, '选择性别'],
+])('%s whose file is lost is offered again, as often as the buyer wants it', async (_, start, name, file, opened) => {
+  const { page, open } = await openRoad({ buyer: 'demo' })
+  await page.context().grantPermissions(['geolocation']) // or the app has a word to say about it
+  let isNewRelease = false
+  const lose = () =>
+    page.route(file, (route) =>
+      isNewRelease ? route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }) : route.abort(),
+    )
+  await lose()
+  await open(start)
+  const wanted = page.getByText(name, { exact: true }).first()
+  const offer = page.getByText('打开失败，请重试')
+  const retry = page.getByRole('button', { name: '重试' })
+  for (let tap = 1; tap <= 2; tap++) {
+    await wanted.tap()
+    await offer.waitFor()
+    await page.touchscreen.tap(187, 780)
+    await offer.waitFor({ state: 'detached' })
+  }
+  await wanted.tap()
+  await offer.waitFor()
+  await page.unroute(file)
+  await retry.tap()
+  await page.getByText(opened).waitFor()
+
+  isNewRelease = true
+  await lose()
+  await open(start)
+  await page.evaluate(() => Object.assign(window, { old: true }))
+  await wanted.tap()
+  await retry.tap()
+  await page.waitForFunction(() => !('old' in window))
+  await page.unroute(file)
+  await wanted.tap()
+  await page.getByText(opened).waitFor()
+})
