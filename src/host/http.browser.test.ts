@@ -35,16 +35,14 @@ test('a failed transfer leaves the text to its caller', async () => {
 
 test('a photo on a slow line goes up as long as bytes move', async () => {
   vi.useFakeTimers()
-  let sending!: XMLHttpRequest
-  vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(function (this: XMLHttpRequest) {
-    sending = this
-  })
+  const { mock } = vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(() => {})
+  const sent = () => mock.contexts[0] as XMLHttpRequest
   const whole = call()
   for (let part = 0; part < 4; part++) {
     await vi.advanceTimersByTimeAsync(50_000)
-    sending.upload.dispatchEvent(new ProgressEvent('progress'))
+    sent().upload.dispatchEvent(new ProgressEvent('progress'))
   }
-  sending.dispatchEvent(new ProgressEvent('load'))
+  sent().dispatchEvent(new ProgressEvent('load'))
   expect(await whole).toMatchObject({ statusCode: 0 })
 
   const stuck = expect(call()).rejects.toMatchObject({ errMsg: '' })
