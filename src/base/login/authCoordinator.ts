@@ -18,7 +18,7 @@ import { isSessionValid, readSession, type SessionProblem } from './session'
 
 export interface LoginPrompt {
   reason: SessionProblem
-  /** the page to return to after the login, the one on top when absent */
+  /** the page to return to after the login, the one on top when the buyer answers if absent */
   redirectUrl?: string
 }
 
@@ -35,7 +35,6 @@ export function watchLoginPrompt(): () => boolean {
 /** Asks the buyer to log in. While the question is open every caller shares it. */
 export const promptLogin = oneAtATime(async ({ reason, redirectUrl }: LoginPrompt): Promise<'confirm' | 'cancel'> => {
   if (openingLogin || isLoginPage(getCurrentPageUrl())) return 'cancel'
-  const target = resolveLoginTarget(redirectUrl)
   const expired = reason === 'server-expired' || reason === 'local-expired'
   isPromptOpen = true
   try {
@@ -47,7 +46,7 @@ export const promptLogin = oneAtATime(async ({ reason, redirectUrl }: LoginPromp
     }).finally(() => (isPromptOpen = false))
     promptsAnswered++
     if (answer.confirm) {
-      redirectToLogin(target)
+      redirectToLogin(redirectUrl)
       return 'confirm'
     }
   } catch (failure) {
@@ -102,18 +101,18 @@ async function openLoginPage(url: string, inPlace: boolean): Promise<void> {
   }
 }
 
-const endSession = oneAtATime(async (reason: SessionProblem, redirectUrl?: string): Promise<void> => {
+const endSession = oneAtATime(async (reason: SessionProblem): Promise<void> => {
   await null // the failed request rejects first, while its page still is as it was
   clearSession(reason)
-  await promptLogin({ reason, redirectUrl })
+  await promptLogin({ reason })
 })
 
 /**
  * A request came back saying that its login is gone. However many do, the login is cleared once and the buyer is
  * asked once. It is no news when that login has been cleared or replaced, or when the buyer has logged in since.
  */
-export async function handleSessionExpired(hadToken: boolean, redirectUrl?: string, requestToken = ''): Promise<void> {
+export async function handleSessionExpired(hadToken: boolean, requestToken = ''): Promise<void> {
   followOtherTabs()
   const isKnown = hadToken ? readSession().token !== requestToken : isSessionValid()
-  if (!isKnown) await endSession(hadToken ? 'server-expired' : 'missing', redirectUrl)
+  if (!isKnown) await endSession(hadToken ? 'server-expired' : 'missing')
 }

@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Interceptor, NavigationKind } from '@/host/pages'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
+import { handleSessionExpired } from './authCoordinator'
 import { clearSession } from './clearSession'
 import { installLoginGuard } from './loginGuard'
 
@@ -64,6 +65,23 @@ test.each<[who: string, begin: () => void, starts: string[]]>([
   begin()
   logIn('7')
   expect([isOpen('replace', { url: orders }), starts]).toEqual([!expected.length, expected])
+})
+
+test('a login that has ended leads back to the page that the buyer has opened under the question', async () => {
+  let answer = (_: { confirm: boolean; cancel: boolean }) => {}
+  const opened: string[] = []
+  replaceHost({
+    ui: { modal: () => new Promise((resolve) => (answer = resolve)) },
+    pages: { push: async ({ url }) => (opened.push(url), { opened: true }) },
+  })
+  logIn('7')
+  stack = [home]
+  const asking = handleSessionExpired(true, '7')
+  await new Promise((resolve) => setTimeout(resolve))
+  stack = [home, detail]
+  answer({ confirm: true, cancel: false })
+  await asking
+  expect(opened).toEqual([`${login}?redirect=${encodeURIComponent(detail)}`])
 })
 
 test('a full storage that would lose the login is no reason to start anew', () => {

@@ -4,7 +4,6 @@ import { AuthRequiredError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
 import { followOtherTabs } from '@/base/login/otherTabs'
 import { getSessionProblem, readSession } from '@/base/login/session'
-import { getCurrentPageUrl } from '@/base/pagePath'
 import type { HostError } from '@/host/error'
 import { request, type HttpRequest } from '@/host/http'
 import { log } from '@/host/log'
@@ -203,7 +202,7 @@ const codeOf = (body: unknown) => (isRecord(body) && 'code' in body ? String(bod
 const isLoginGone = (status: number, body: unknown) => status === 401 || codeOf(body) === LOGIN_GONE_CODE
 
 function tellLoginGone({ token, wasPrompted }: RequestContext): void {
-  if (!wasPrompted()) void handleSessionExpired(token !== '', getCurrentPageUrl(), token)
+  if (!wasPrompted()) void handleSessionExpired(token !== '', token)
 }
 
 function handleResponse(status: number, body: unknown, needToast: boolean, context: RequestContext): unknown {

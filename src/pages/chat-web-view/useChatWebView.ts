@@ -61,7 +61,7 @@ export function useChatWebView() {
     const contents = messages.map((message) =>
       typeof message === 'object' && message !== null && 'data' in message ? message.data : message,
     )
-    if (contents.some(readAuthExpiredMessage)) void handleSessionExpired(true, USER_PAGE, token)
+    if (contents.some(readAuthExpiredMessage)) void handleSessionExpired(true, token)
   }
 
   let isLeaving = false
