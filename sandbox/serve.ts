@@ -1,6 +1,6 @@
 import { createServer as createProbe, type AddressInfo } from 'node:net'
 import { fileURLToPath } from 'node:url'
-import { createServer, preview } from 'vite'
+import { createServer, preview, type Plugin } from 'vite'
 import { testedApp } from '../scripts/build.mjs'
 import { startSandbox } from './server'
 import { ownSandbox, sandboxPlugin } from './vitePlugin'
@@ -10,16 +10,37 @@ export { startSandbox }
 const root = fileURLToPath(new URL('..', import.meta.url))
 const host = '127.0.0.1'
 
+function loseOnce(files: RegExp): Plugin {
+  const asked = new Set<string>()
+  return {
+    name: 'lose-once',
+    configurePreviewServer({ middlewares }) {
+      middlewares.use(({ url = '' }, answer, next) => {
+        if (!files.test(url) || asked.has(url)) return next()
+        asked.add(url)
+        answer.writeHead(503).end()
+      })
+    },
+  }
+}
+
+interface Serving {
+  sandbox: { port: number }
+  port?: number
+  folder?: string
+  /** files that get lost at their first request */
+  lost?: RegExp
+}
+
 /** Serves the app as it ships (`buildApp` made it) against this sandbox; by itself on a free port. */
-export async function serveApp(o: { sandbox: { port: number }; port?: number; folder?: string }) {
-  const { sandbox, port = 0, folder = testedApp } = o
+export async function serveApp({ sandbox, port = 0, folder = testedApp, lost }: Serving) {
   const server = await preview({
     configFile: false,
     root,
     logLevel: 'warn',
     build: { outDir: folder },
     preview: { host, port },
-    plugins: [sandboxPlugin(() => Promise.resolve(sandbox))],
+    plugins: [lost && loseOnce(lost), sandboxPlugin(() => Promise.resolve(sandbox))],
   })
   const address = server.httpServer.address() as AddressInfo
   return { url: `http://${host}:${address.port}/`, close: () => server.close() }

@@ -1,19 +1,38 @@
 import { after } from './clock'
 
-/** A bad line loses some files. Each try gets on with what the one before has brought. */
+/** for what somebody waits for, or has an answer without */
 export const TRIES = 5
 
+const lostPreloads = new Set<string>()
+
+/** Safari takes a script whose preload got lost for lost at every import, until something else has fetched it. */
+export function followPreloads(): void {
+  const note = ({ target }: Event) => {
+    if (target instanceof HTMLLinkElement && target.rel === 'modulepreload') lostPreloads.add(target.href)
+  }
+  document.addEventListener('error', note, true)
+}
+
+const fetchLost = () =>
+  Promise.all(
+    [...lostPreloads].map(async (url) => {
+      const answer = await fetch(url, { cache: 'reload' }).catch(() => undefined)
+      if (answer?.ok) lostPreloads.delete(url)
+    }),
+  )
+
 /**
- * For a file that comes by itself, after what the buyer waits for: it is asked for until it is there, each time after a
- * longer pause. With `tries` it may also fail.
+ * For a file that comes after the start. A bad line loses some: it is asked for again before anybody hears, and each try
+ * gets on with what the one before has brought. Without a limit of `tries` it comes in the end. `pause` in ms grows.
  */
-export async function fetchQuietly<T>(load: () => Promise<T>, tries = Infinity): Promise<T> {
-  for (let pause = 500, tried = 1; ; pause *= 2, tried++) {
+export async function fetchQuietly<T>(load: () => Promise<T>, tries = Infinity, pause = 500): Promise<T> {
+  for (let tried = 1; ; tried++, pause *= 2) {
     try {
       return await load()
     } catch (failure) {
       if (tried >= tries) throw failure
       await new Promise<void>((resolve) => after(pause, resolve))
+      await fetchLost()
     }
   }
 }

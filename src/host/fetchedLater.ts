@@ -1,6 +1,7 @@
 import { defineComponent, h, shallowRef, watch, type Component } from 'vue'
 import { offerRetry } from './dialogs/notices'
-import { fetchFile, insist } from './stack/pageFiles'
+import { fetchQuietly, TRIES } from './fetchQuietly'
+import { fetchFile } from './stack/pageFiles'
 import { topPage } from './stack/stack'
 
 /** For what a tap opens: where its file doesn't come, the buyer is offered another try. Undefined: he doesn't take it. */
@@ -14,7 +15,7 @@ export async function fetchForTap<T>(load: () => Promise<T>): Promise<T | undefi
   let failure: unknown
   do {
     try {
-      const file = await fetchFile(() => insist(load), failure)
+      const file = await fetchFile(() => fetchQuietly(load, TRIES, 0), failure)
       if (file !== 'gone') return file
       location.reload()
       return await new Promise(() => {})

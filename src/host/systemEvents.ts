@@ -1,5 +1,5 @@
 import { reportVisible, showApp } from './appLife'
-import { fetchQuietly } from './fetchQuietly'
+import { fetchQuietly, followPreloads } from './fetchQuietly'
 import { firstPicture } from './firstPicture'
 import { setPageCover } from './layers'
 import { onPhone, phoneSystem } from './phone'
@@ -33,6 +33,7 @@ async function listenToPhone(): Promise<void> {
 /** Passes on what phone or browser report of the app: moved away, returned, back pressed. */
 export function listenToSystem(frame: Element): void {
   setPageCover(setCovered)
+  followPreloads()
   window.addEventListener('resize', resizePages)
   void firstPicture().then(async () => (await fetchQuietly(() => import('./keyboard'))).followKeyboard())
   if (systemInfo().osName === 'ios') {

@@ -1,6 +1,9 @@
 import { fileURLToPath } from 'node:url'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { serveApp, startSandbox } from '../../sandbox/serve'
 import { startFiles } from '../../scripts/startSize.mjs'
+import { findWebKit } from '../../scripts/webkit.mjs'
+import { openIphone } from './iphone'
 import { openRoad } from './road'
 
 test('a start that loses each late file once misses nothing in the end', async () => {
@@ -69,4 +72,15 @@ test.each([
   await page.unroute(file)
   await wanted.tap()
   await page.getByText(opened).waitFor()
+})
+
+test.skipIf(!findWebKit())("a popup opens in an iPhone's engine too, which remembers what was lost", async () => {
+  const sandbox = await startSandbox()
+  onTestFinished(() => sandbox.close())
+  const served = await serveApp({ sandbox, lost: /FilterPopup.*js/ })
+  onTestFinished(() => served.close())
+  const phone = await openIphone()
+  await phone.go(`${served.url}pages/search/result?keyword=面粉`)
+  await phone.tap('筛选')
+  await phone.find('价格区间')
 })

@@ -23,15 +23,8 @@ const contents = new Map<RouteRecord, PageContent>()
 
 export const contentAtHand = (record: RouteRecord): PageContent | undefined => contents.get(record)
 
-/** A page takes some twenty files, and on a bad line some get lost: they are asked for again before anybody hears. */
-export function insist<T>(load: () => Promise<T>): Promise<T> {
-  let loading = load()
-  for (let tries = 1; tries < TRIES; tries++) loading = loading.catch(load)
-  return loading
-}
-
 export async function fetchContent(record: RouteRecord): Promise<PageContent> {
-  const content = await insist(() => loadContent(record))
+  const content = await fetchQuietly(() => loadContent(record), TRIES, 0)
   contents.set(record, content)
   return content
 }
