@@ -1,3 +1,4 @@
+import './askFirst' // before all that takes time
 import { createApp } from 'vue'
 import '@/styles/tokens.css'
 import '@/styles/base.css'

@@ -3,6 +3,7 @@ import { after, now } from '@/host/clock'
 import { isHidden } from '@/host/frame/kit'
 import type { ChatTransportMessage } from '../messages/message'
 import { chatAPI, type ChatLoginSession } from '../server/chatAPI'
+import { takeFirst } from '../server/firstAnswers'
 import { isRefusal, type ChatTransport, type OnLost } from './ChatTransport'
 import { MockChatTransport } from './MockChatTransport'
 import { ConnectionError, normalizeChatConnectionError, PUSHED_OUT } from './pelkoAdapter'
@@ -174,7 +175,7 @@ export class PelkoManager {
   }
 
   private async logIn(): Promise<ChatLoginSession> {
-    const session = await chatAPI.createLoginSession()
+    const session = await (takeFirst('session') ?? chatAPI.createLoginSession())
     this.clockOffset = session.serverTime.getTime() - now()
     return session
   }

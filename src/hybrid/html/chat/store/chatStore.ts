@@ -10,6 +10,7 @@ import { failureText, toChatMessage, type ChatMessage, type ChatTransportMessage
 import type { CardPayload } from '../messages/payloads'
 import { chatAPI } from '../server/chatAPI'
 import type { ChatConversation, ChatConversationDetail } from '../server/conversations'
+import { resolveLaunchConversation, takeFirst } from '../server/firstAnswers'
 import { cardSources, createContextCards, type CardKind } from './contextCards'
 import { createConversationList } from './conversationList'
 import { createFailures } from './failures'
@@ -76,22 +77,9 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
 
   // --- opening
 
-  function resolveLaunchConversation(context: ChatLaunchContext): Promise<ChatConversation | undefined> {
-    switch (context.scene) {
-      case 'merchant-support':
-        return chatAPI.getOrCreateMerchantConversation(context.shopId ?? '')
-      case 'recruit-direct':
-        return chatAPI.getOrCreateRecruitConversation(context.peerBuyerId ?? '')
-      case 'platform-support':
-        return chatAPI.getOrCreatePlatformConversation()
-      case 'conversation-list':
-        return Promise.resolve(undefined)
-    }
-  }
-
   /** While the gateway still takes the login, the server makes the conversation ready there. */
   async function prepareLaunchConversation(context: ChatLaunchContext): Promise<ChatConversation | undefined> {
-    const conversation = await resolveLaunchConversation(context)
+    const conversation = await (takeFirst('conversation') ?? resolveLaunchConversation(context))
     if (!conversation) return undefined
     book.upsertConversations([conversation])
     ensureSendReady(conversation).catch(() => {}) // whoever needs it asks again

@@ -1,0 +1,3 @@
+import { askFirst } from './server/firstAnswers'
+
+askFirst()
