@@ -153,15 +153,22 @@ test('of three quick taps the last category shows', async () => {
   expect(shop.products.value.map(({ spuId }) => spuId)).toEqual(['c'])
 })
 
-test("a pull that brings no new products of a shop's category says so, since the old ones stay", async () => {
-  answer = ({ url }) => (url.endsWith('list') ? [{ id: 'a' }] : { list: rows('a'), hasMore: false, nextCursor: null })
-  const { result: shop } = inPage(() => useShopCategoryPage({ getShopId: () => '7' }))
-  await shop.refresh()
-  expect(toasts).toEqual([])
-  answer = ({ url }) => (url.endsWith('list') ? [{ id: 'a' }] : Promise.reject(new Error('down')))
-  await shop.refresh()
-  expect([shop.products.value.length, toasts]).toEqual([1, ['加载失败，请重试']])
-})
+test.each(['products', 'categories'])(
+  'a pull that brings no new %s of a shop keeps category and rows, and says so',
+  async (missing) => {
+    const tree = ['a', 'b'].map((id) => ({ id, displayName: id, iconUrl: '', children: [] }))
+    const page = ({ data }: Asked) => ({ list: rows(String(data.displayCategoryId)), hasMore: false, nextCursor: null })
+    answer = (call) => (call.url.endsWith('list') ? tree : page(call))
+    const { result: shop } = inPage(() => useShopCategoryPage({ getShopId: () => '7' }))
+    await shop.refresh()
+    await shop.selectPrimaryCategory(shop.categories.value[1])
+    expect(toasts).toEqual([])
+    answer = ({ url }) => (url.endsWith('list') && missing === 'products' ? tree : Promise.reject(new Error('down')))
+    await shop.refresh()
+    const shown = [shop.categories.value.length, shop.activePrimaryCategoryId.value, shop.products.value[0]?.spuId]
+    expect([shown, toasts]).toEqual([[2, 'b', 'b'], ['加载失败，请重试']])
+  },
+)
 
 test('a second tap on the sales begins with the fewest, at the last page', async () => {
   const sold = Array.from({ length: 23 }, (_, i) => 100 - i)

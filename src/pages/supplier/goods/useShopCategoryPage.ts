@@ -78,10 +78,11 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
     } catch (failure) {
       log('error', '[ShopCategory] 获取店铺展示分类失败:', failure)
       if (!isNewest()) return false
+      categoryError.value = failure
+      if (shopId === loadedShopId) return false // what he was looking at stays
       categories.value = []
       activePrimaryCategoryId.value = ''
       activeSecondaryCategoryId.value = ''
-      categoryError.value = failure
       products.reset()
       return false
     } finally {
@@ -105,7 +106,7 @@ export function useShopCategoryPage({ getShopId }: { getShopId: () => string | u
 
   const { isRefreshing, pullDown } = usePullRefresh(
     () => initialize(true),
-    () => products,
+    () => (categoryError.value ? { list: categories, error: categoryError } : products),
   )
   async function refresh(): Promise<void> {
     if (!isRefreshing.value) await pullDown()
