@@ -1,5 +1,5 @@
 import { loginNumber, readSession } from '@/base/login/session'
-import { toText } from '@/base/values'
+import { sleep, toText } from '@/base/values'
 import { oneAtATimeFor } from './runningLoads'
 
 export { HELP_PATIENCE, helpful, newestForAll, newestWins, oneAtATime, oneAtATimeFor } from './runningLoads'
@@ -10,6 +10,9 @@ export { HELP_PATIENCE, helpful, newestForAll, newestWins, oneAtATime, oneAtATim
 
 /** One at a time for a buyer's own records. */
 export const oneAtATimeForBuyer = <T>(load: () => Promise<T>): (() => Promise<T>) => oneAtATimeFor(loginNumber, load)
+
+/** For what stands beside a list and has no "重试" of its own, its filters say: a lost answer is asked for once more. */
+export const askedTwice = <T>(ask: () => Promise<T>): Promise<T> => ask().catch(() => sleep(1000).then(ask))
 
 /** Same buyer: take it before asking; it says whether the login that asked is still held. */
 export function sameBuyer(): () => boolean {

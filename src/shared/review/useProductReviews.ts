@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import { newestWins } from '@/base/lateAnswers'
+import { askedTwice, newestWins } from '@/base/lateAnswers'
 import type { ServerPage } from '@/base/lists/paging'
 import { useAnswer } from '@/base/useAnswer'
 import { log } from '@/host/log'
@@ -15,7 +15,9 @@ export function useProductReviews({ pageSize = 10 } = {}) {
     loading: summaryLoading,
     reload: loadSummary,
     reset: resetSummary,
-  } = useAnswer(() => fetchProductReviewSummary(spuId.value), { logText: '[ProductReviews] 获取评价摘要失败:' })
+  } = useAnswer(() => askedTwice(() => fetchProductReviewSummary(spuId.value)), {
+    logText: '[ProductReviews] 获取评价摘要失败:',
+  })
   const reviews = shallowRef<readonly ProductReview[]>([])
   const reviewsLoading = ref(false)
   const reviewsFailure = shallowRef<unknown>()

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import { oneAtATime } from '@/base/lateAnswers'
+import { askedTwice, oneAtATime } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { contentLibraryApi, type ContentCategory, type ContentMaterial } from '../contentLibrary'
 
@@ -13,15 +13,17 @@ export function useContentLibrary({ includeChildren = true }: { includeChildren?
   const categoryError = ref<unknown>()
   let mainCategoryId = ''
 
+  const getCategories = (parentId?: string) => askedTwice(() => contentLibraryApi.getCategories(parentId))
+
   async function readCategories(parentId: string): Promise<ContentCategory[]> {
     if (parentId) {
       const known = categories.value.find(({ id }) => id === parentId)
-      const children = await contentLibraryApi.getCategories(parentId)
+      const children = await getCategories(parentId)
       return [{ name: '', icon: '', ...known, id: parentId, children }]
     }
-    const top = await contentLibraryApi.getCategories()
+    const top = await getCategories()
     if (!includeChildren) return top
-    const children = await Promise.all(top.map(({ id }) => contentLibraryApi.getCategories(id)))
+    const children = await Promise.all(top.map(({ id }) => getCategories(id)))
     return top.map((category, i) => ({ ...category, children: children[i] }))
   }
 

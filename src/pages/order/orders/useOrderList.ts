@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { helpful, newestWins, oneAtATime } from '@/base/lateAnswers'
+import { askedTwice, helpful, newestWins, oneAtATime } from '@/base/lateAnswers'
 import { usePageState } from '@/base/navigation/pageState'
 import { goBack, openPage, relaunchPage } from '@/base/navigation/router'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
@@ -40,11 +40,13 @@ export function useOrderList() {
     if (areTabsRead) return
     try {
       const known = new Set<string>()
-      const read = (await orderApi.getStatusList()).flatMap(({ orderStatus: value, orderStatusText: label }) => {
-        if (!label || known.has(value)) return []
-        known.add(value)
-        return { label, value, key: orderTabKey(value) }
-      })
+      const read = (await askedTwice(orderApi.getStatusList)).flatMap(
+        ({ orderStatus: value, orderStatusText: label }) => {
+          if (!label || known.has(value)) return []
+          known.add(value)
+          return { label, value, key: orderTabKey(value) }
+        },
+      )
       if (read.length) tabs.value = read
       areTabsRead = true
     } catch (failure) {
@@ -113,10 +115,11 @@ export function useOrderList() {
   })
 
   const isRefreshing = ref(false)
-  const showOrderSkeleton = computed(
-    () =>
-      !state.value.list.length && !isRefreshing.value && (isLoading.value || (isOpening.value && !state.value.page)),
-  )
+  const loadFailure = computed(() => orders.failureOf(currentTab.value))
+  const showOrderSkeleton = computed(() => {
+    const isAwaited = isLoading.value || (isOpening.value && !state.value.page && loadFailure.value === undefined)
+    return !state.value.list.length && !isRefreshing.value && isAwaited
+  })
 
   const { repurchasedId, handleOrderAction, ...afterSales } = useOrderActions({
     logTag: 'OrderList',
@@ -124,8 +127,7 @@ export function useOrderList() {
   })
 
   /** After a change whose reload has failed a card may offer what has just been done. */
-  const isStuck = () =>
-    state.value.cacheGeneration !== getOrderDataGeneration() && orders.failureOf(currentTab.value) !== undefined
+  const isStuck = () => state.value.cacheGeneration !== getOrderDataGeneration() && loadFailure.value !== undefined
 
   return {
     leave,
@@ -141,8 +143,11 @@ export function useOrderList() {
     displayOrderList: computed(() => state.value.list),
     secondsToPay,
     showOrderSkeleton,
-    loadFailure: computed(() => orders.failureOf(currentTab.value)),
-    handleRetry: reloadCurrentOrderTab,
+    loadFailure,
+    handleRetry(): void {
+      void loadOrderStatusTabs()
+      void reloadCurrentOrderTab()
+    },
     isRefreshing,
     async onRefresh(): Promise<void> {
       isRefreshing.value = true
@@ -155,7 +160,7 @@ export function useOrderList() {
     loadMoreStatus: computed(() => {
       if (orders.isLoadingMore(currentTab.value)) return 'loading'
       if (!state.value.hasMore) return 'nomore'
-      return orders.failureOf(currentTab.value) ? 'error' : ''
+      return loadFailure.value ? 'error' : ''
     }),
 
     handleOrderClick: ({ orderId, subOrderId, orderStatus }: BuyerOrder) =>

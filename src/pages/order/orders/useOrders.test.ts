@@ -111,6 +111,28 @@ describe('the list', () => {
     expect(calls).toEqual(['all 1', 'all 1'])
   })
 
+  it('asks for the states again when they got lost, by itself and with the orders', async () => {
+    const { orderStatusList, pageOrders } = answers
+    const seen: number[] = []
+    answers.orderStatusList = answers.pageOrders = () => new Error('太忙了')
+    const { result } = inPage(useOrderList)
+    const show = async () => {
+      await pass(1100)
+      seen.push(result.tabs.value.length, result.displayOrderList.value.length)
+    }
+    await show()
+    Object.assign(answers, { orderStatusList, pageOrders })
+    result.handleRetry()
+    await show()
+    answers.orderStatusList = () => {
+      Object.assign(answers, { orderStatusList })
+      return new Error('太忙了')
+    }
+    const again = inPage(useOrderList).result
+    await pass(1100)
+    expect([seen, again.tabs.value.length]).toEqual([[1, 0, 3, 1], 3])
+  })
+
   it('offers no further page after a failed refresh of a whole list', async () => {
     const { result } = inPage(useOrderList)
     await pass(10)
