@@ -49,6 +49,17 @@ export function resetPagination(state: PaginationState<unknown>): void {
   state.isFresh = true
 }
 
+/** For a page that opens at the top: nobody looks at the further pages any more, and to renew them all takes long. */
+export function keepFirstPage(state: PaginationState<unknown>, pageSize: number): void {
+  if (state.list.value.length <= pageSize) return
+  state.generation++
+  state.loading.value = false
+  state.list.value = state.list.value.slice(0, pageSize)
+  state.page.value = 1
+  state.leftOut = 0
+  state.hasMore.value = true
+}
+
 /** An empty prefix resets every list that is kept. */
 export function resetPaginationPrefix(prefix: string): void {
   for (const [key, state] of paginationStateCache) {

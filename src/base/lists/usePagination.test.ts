@@ -125,6 +125,27 @@ test('after a failed renewal the next load asks for all the shown pages', async 
   expect([list.value.length, fetchPage.mock.calls.map(([{ page }]) => page)]).toEqual([14, [1, 2, 1, 2, 1, 2]])
 })
 
+test('a lost page keeps its rows while the others are renewed, and the next load asks for all of them again', async () => {
+  let lost = 0
+  const server = rows(1, 35)
+  const { list, error, hasMore, loadMore, renew } = usePagination(
+    async ({ page }) => {
+      if (page === lost) throw new Error('offline')
+      return { list: server.slice((page - 1) * 10, page * 10), total: server.length }
+    },
+    { immediate: false, getItemKey: ({ id }) => id },
+  )
+  for (let i = 0; i < 3; i++) await loadMore()
+  server.splice(4, 1)
+  lost = 2
+  await renew()
+  const isWhole = () => ids(list.value) === ids(server.slice(0, list.value.length))
+  expect([list.value.length, isWhole(), error.value, hasMore.value]).toEqual([30, true, new Error('offline'), true])
+  lost = 0
+  await loadMore()
+  expect([list.value.length, isWhole(), error.value]).toEqual([34, true, undefined])
+})
+
 test.each<[string, failing: 'renew' | 'loadMore', then: 'renew' | 'loadMore']>([
   ['whose renewal failed before he came there', 'renew', 'loadMore'],
   ['whose next page failed before he looked elsewhere', 'loadMore', 'renew'],
@@ -221,4 +242,17 @@ test('a kept list is found again', async () => {
   await usePagination(fetchPage, { stateKey: 'market-hall:sale', immediate: false }).refresh()
   const again = usePagination(fetchPage, { stateKey: 'market-hall:sale' })
   expect([ids(again.list.value), fetchPage.mock.calls.length]).toEqual(['1,2', 1])
+})
+
+test.each([
+  ['begins with its first page', ['list'], [1, 2, 3, 1]],
+  ['stays whole for another page that shows it', ['list', 'detail', 'list'], [1, 2, 3, 1, 2, 3]],
+])('a long list that is opened anew %s', async (_, open, asked) => {
+  replaceHost({ pages: { pages: () => open.map((route) => ({ route, fullPath: route, query: {}, title: '' })) } })
+  const fetchPage = vi.fn(async ({ page }: PageRequest) => ({ list: rows(page * 10, 10) }))
+  const options = { stateKey: open.join(), immediate: false }
+  const { loadMore } = usePagination(fetchPage, options)
+  for (let i = 0; i < 3; i++) await loadMore()
+  await usePagination(fetchPage, options).renew()
+  expect(fetchPage.mock.calls.map(([{ page }]) => page)).toEqual(asked)
 })

@@ -1,7 +1,15 @@
+import { isStateInUse } from '@/base/navigation/pageState'
 import { log } from '@/host/log'
 import { placeHolder } from '@/host/pages'
 import { listOf } from './paging'
-import { createPaginationState, keyedPaginationState, resetPagination, withPage } from './paginationState'
+import {
+  createPaginationState,
+  keepFirstPage,
+  keyedPaginationState,
+  resetPagination,
+  withPage,
+} from './paginationState'
+import { renewPages } from './renewal'
 
 export interface PageRequest {
   page: number
@@ -39,13 +47,14 @@ function isMoreTold<T>({ list, leftOut = 0, total, pages }: FetchedPage<T>, page
 /**
  * A list that grows page by page. A refresh counts from its call on: the answer of an older load is dropped, since it may
  * be older than the change that made the page ask again. `reset()` before it also takes the shown rows away, for another
- * filter or another place. When a refresh fails, the next load asks again for as many pages as are shown.
+ * filter or another place. When a refresh fails, or one of its pages, the next load asks for all that are shown again.
  */
 export function usePagination<T>(
   fetchPage: (request: PageRequest) => Promise<FetchedPage<T>>,
   { pageSize = 10, immediate = true, stateKey, getItemKey, hasShortPages }: PaginationOptions<T> = {},
 ) {
   const state = stateKey ? keyedPaginationState<T>(stateKey) : createPaginationState<T>()
+  if (stateKey && !isStateInUse()) keepFirstPage(state, pageSize)
   const { list, loading, error, hasMore, page } = state
   const holdPlace = placeHolder()
   let removals = 0
@@ -60,18 +69,21 @@ export function usePagination<T>(
     loading.value = true
     error.value = undefined
     try {
-      const wanted = isAppending ? [asked] : Array.from({ length: asked }, (_, i) => i + 1)
-      const answers = await Promise.all(wanted.map((number) => fetchPage({ page: number, size: pageSize })))
+      const fetch = (number: number) => fetchPage({ page: number, size: pageSize })
+      const { pages, failure } = isAppending
+        ? { pages: [await fetch(asked)], failure: undefined }
+        : await renewPages({ count: asked, fetchPage: fetch, getHeld: () => list.value, keyOf: getItemKey })
       if (!isCurrent()) return
       // the rows behind have moved up meanwhile, so other pages hold them now
       if (removals > removalsBefore) return await (isAppending ? load(page.value + 1, true) : renew())
       let grown = isAppending ? { list: list.value, leftOut: state.leftOut, hasMore: true } : undefined
-      for (const { list: items, leftOut, total } of answers) {
+      for (const { list: items, leftOut, total } of pages) {
         grown = withPage(grown, { items: listOf(items), leftOut, total, pageSize, keyOf: getItemKey })
       }
       list.value = grown?.list ?? []
       state.leftOut = grown?.leftOut ?? 0
-      const last = answers[answers.length - 1]
+      if (failure !== undefined) throw failure // of one page: the others are renewed
+      const last = pages[pages.length - 1]
       const isMore = hasShortPages && last && isMoreTold(last, asked, list.value.length + state.leftOut)
       hasMore.value = isMore ?? grown?.hasMore ?? true
       page.value = asked

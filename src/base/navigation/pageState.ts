@@ -1,4 +1,5 @@
 import { shallowRef, type ShallowRef } from 'vue'
+import { pages } from '@/host/pages'
 
 interface PageStateEntry {
   state: ShallowRef<unknown>
@@ -25,6 +26,12 @@ export function usePageState<T>(key: string, initialValue: T): ShallowRef<T> {
     pageStateRegistry.set(key, entry)
   }
   return entry.state as ShallowRef<T>
+}
+
+/** In the setup of a page: whether another one like it lies open below, which still shows what both keep. */
+export function isStateInUse(): boolean {
+  const [own, ...below] = pages().reverse()
+  return below.some(({ route }) => route === own?.route)
 }
 
 /** A page that still shows the state sees its first value again; the next page starts with a state of its own. */

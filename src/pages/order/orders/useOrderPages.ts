@@ -1,9 +1,10 @@
-import { shallowReactive, type Ref } from 'vue'
+import { shallowReactive, watch, type Ref } from 'vue'
 import { newestWins, sameBuyer } from '@/base/lateAnswers'
 import { withPage } from '@/base/lists/paginationState'
+import { renewPages } from '@/base/lists/renewal'
 import { isHandledAuthError } from '@/base/login/authError'
 import { forgetForNextBuyer } from '@/base/login/buyerMemory'
-import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
+import { isStateInUse, resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
 import { ORDER_LIST_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { quiet } from '@/base/request/request'
 import { showFailure } from '@/base/request/showError'
@@ -51,6 +52,8 @@ interface Load {
   ended: Promise<void>
 }
 
+const idOf = ({ id }: ListedOrder) => id
+
 /** What the newer answer doesn't tell stays as the list told it. */
 function withNews(known: BuyerOrder, newer: BuyerOrder): BuyerOrder {
   const told = Object.entries(newer).filter(([, value]) => value !== '' && !(Array.isArray(value) && !value.length))
@@ -76,8 +79,27 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
 
   const stateOf = (tab: string): OrderListTabState => states.value[tab] ?? nothingLoaded
 
-  const fetchPage = (tab: string, pageNum: number) =>
-    orderApi.getList({ pageNum, pageSize: PAGE_SIZE, count: true, ...(tab && { orderStatus: tab }) })
+  /** A tab opens at its top: nobody looks at its further orders any more, and to renew them all takes long. */
+  function keepFirstPage(tab: string): void {
+    const state = stateOf(tab)
+    if (state.page <= 1) return
+    const first = { ...state, list: state.list.slice(0, PAGE_SIZE), hasMore: true, page: 1 }
+    states.value = { ...states.value, [tab]: first }
+  }
+  if (!isStateInUse()) Object.keys(states.value).forEach(keepFirstPage)
+  watch(currentTab, keepFirstPage, { flush: 'sync' })
+
+  async function fetchPage(tab: string, pageNum: number) {
+    const query = { pageNum, pageSize: PAGE_SIZE, count: true, ...(tab && { orderStatus: tab }) }
+    const answer = await orderApi.getList(query)
+    const receivedAt = now()
+    const list = answer.list.map((order) => ({
+      id: order.id || order.subOrderId || order.orderId || order.orderNo,
+      order,
+      payUntil: payDeadlineOf(order, receivedAt),
+    }))
+    return { ...answer, list }
+  }
 
   /**
    * Adds a page, or replaces the pages from the first up to the given one at once: a list that grew under the buyer's
@@ -86,28 +108,31 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
   async function loadPages(tab: string, last: number, isMore: boolean): Promise<boolean> {
     const isSameBuyer = sameBuyer()
     const cacheGeneration = getOrderDataGeneration()
-    const wanted = isMore ? [last] : Array.from({ length: last }, (_, i) => i + 1)
+    const fetch = (pageNum: number) => fetchPage(tab, pageNum)
+    const getHeld = () => stateOf(tab).list
     try {
-      const answers = await Promise.all(wanted.map((pageNum) => fetchPage(tab, pageNum)))
+      const { pages, kept, failure } = isMore
+        ? { pages: [await fetch(last)], kept: [], failure: undefined }
+        : await renewPages({ count: last, fetchPage: fetch, getHeld, keyOf: idOf })
       if (!isOpen || !isSameBuyer() || cacheGeneration !== getOrderDataGeneration()) return false
-      const lastRefreshTime = now()
-      time.value = lastRefreshTime // what is left to pay is reckoned from here
-      let grown = { list: isMore ? stateOf(tab).list : [], leftOut: 0, hasMore: true }
-      for (const answer of answers) {
-        const { total, leftOut } = answer
-        const items = answer.list.map((order) => ({
-          id: order.id || order.subOrderId || order.orderId || order.orderNo,
-          order,
-          payUntil: payDeadlineOf(order, lastRefreshTime),
-        }))
-        grown = withPage(grown, { items, leftOut, total, pageSize: PAGE_SIZE, keyOf: ({ id }) => id })
+      if (isMore && last !== stateOf(tab).page + 1) return false // the tab has been opened anew
+      time.value = now() // what is left to pay is reckoned from here
+      let grown = { list: isMore ? getHeld() : [], leftOut: 0, hasMore: true }
+      for (const { list: items, leftOut, total } of pages) {
+        grown = withPage(grown, { items, leftOut, total, pageSize: PAGE_SIZE, keyOf: idOf })
       }
-      const page = isMore ? last : Math.max(1, answers.filter(({ list, leftOut }) => list.length || leftOut).length)
-      states.value = { ...states.value, [tab]: { ...grown, page, lastRefreshTime, cacheGeneration } }
-      failures.delete(tab)
-      forgetEndedOrders(answers.flatMap(({ list }) => list))
-      for (const { subOrderId } of answers.flatMap(({ list }) => list)) unrenewed.delete(subOrderId)
+      const page = isMore ? last : Math.max(1, pages.filter(({ list, leftOut }) => list.length || leftOut).length)
+      const isChanged = stateOf(tab).cacheGeneration !== cacheGeneration
+      const age =
+        failure === undefined ? { lastRefreshTime: time.value } : { lastRefreshTime: -Infinity, hasMore: true }
+      states.value = { ...states.value, [tab]: { ...grown, page, cacheGeneration, ...age } }
+      const listed = pages.flatMap(({ list }) => list.map(({ order }) => order))
+      forgetEndedOrders(listed)
+      for (const { subOrderId } of listed) unrenewed.delete(subOrderId)
+      if (isChanged) for (const { order } of kept) unrenewed.add(order.subOrderId)
       holdPlace()
+      if (failure !== undefined) throw failure // of one page: the others are renewed
+      failures.delete(tab)
     } catch (failure) {
       log('error', '[OrderList] 加载订单列表失败:', failure)
       failures.set(tab, failure)
@@ -203,7 +228,11 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
     /** From the first page on, for a buyer who stands at the top. */
     refresh: (tab: string): Promise<void> => load(tab, 'first'),
     async loadMore(tab: string): Promise<void> {
-      if (stateOf(tab).hasMore && !loads.has(tab)) await load(tab, 'more')
+      if (!stateOf(tab).hasMore || loads.has(tab)) return
+      // after a failed renewal the next page may not follow the orders that are held
+      const isRenewalDue = failures.has(tab) && !failedAtEnd.has(tab) && stateOf(tab).page > 0
+      if (isRenewalDue) failedAtEnd.add(tab)
+      await load(tab, isRenewalDue ? 'held' : 'more')
     },
     renew,
     isUnrenewed: ({ subOrderId }: BuyerOrder): boolean => unrenewed.has(subOrderId),

@@ -221,6 +221,55 @@ describe('the list', () => {
     ])
   })
 
+  it('renews what comes when a page gets lost, and acts on no old order of that one', async () => {
+    answers.pageOrders = ({ pageNum }) => ({ list: page(pageNum), total: 40 })
+    const { result, emit } = inPage(useOrderList)
+    await pass(10)
+    for (let i = 0; i < 2; i++) {
+      void result.onLoadMore()
+      await pass(10)
+    }
+    notifyOrderDataChanged()
+    answers.pageOrders = ({ pageNum }) =>
+      pageNum === 2
+        ? new Error('太忙了')
+        : { list: page(pageNum, -1).map((one) => ({ ...one, orderStatus: 7 })), total: 41 }
+    emit('show')
+    await pass(10)
+    const shown = result.displayOrderList.value
+    expect(shown.map(({ id }) => Number(id))).toEqual(Array.from({ length: 30 }, (_, i) => i + 9))
+    expect(said).toEqual(['加载失败，请重试'])
+    expect(shown.map(({ order }) => order.orderStatus)).toEqual([7, 0, 7].flatMap((one) => Array(10).fill(`${one}`)))
+
+    for (const [at, asked] of [
+      [0, ['detail 9']],
+      [12, ['all 1', 'all 2', 'all 3']],
+    ] as const) {
+      calls = []
+      const order = shown[at]?.order
+      if (order) result.handleOrderAction(order, { key: 'cancel', text: '', type: 'default' })
+      await pass(10)
+      expect(calls).toEqual(asked)
+    }
+  })
+
+  it('begins with the first page when it is opened anew, and in a tab that the buyer comes back to', async () => {
+    answers.pageOrders = ({ pageNum }) => ({ list: page(pageNum), total: 40 })
+    const { result, close } = inPage(useOrderList)
+    await pass(10)
+    for (const leave of [() => result.handleTabChange('0'), close]) {
+      void result.onLoadMore()
+      await pass(10)
+      leave()
+      await pass(61_000)
+      calls = []
+      if (leave === close) inPage(useOrderList)
+      else result.handleTabChange('')
+      await pass(10)
+      expect(calls).toEqual(['all 1'])
+    }
+  })
+
   it.each([
     ['was done although no answer came', () => Promise.reject(new Error('')), 10, ['订单已取消']],
     ['got lost on its way', () => Promise.reject(new Error('')), 0, ['网络连接失败，请检查网络']],
