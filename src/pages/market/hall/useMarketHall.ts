@@ -30,7 +30,7 @@ export function useMarketHall() {
 
   const refresh = () => Promise.all([current.value.refresh(), membership.load()])
 
-  onPageLoad(() => void current.value.refresh())
+  onPageLoad(() => void current.value.renew())
   onPageShow(() => void membership.load())
 
   return {

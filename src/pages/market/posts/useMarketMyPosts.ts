@@ -46,7 +46,7 @@ export function useMarketMyPosts() {
   let hasLoaded = false
   onPageLoad(() => {
     if (isLoginMissing()) return
-    void posts.refresh()
+    void posts.renew()
   })
   onPageShow(() => {
     if (hasLoaded && user.isLoggedIn) void posts.renew()
