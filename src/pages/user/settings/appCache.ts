@@ -4,6 +4,7 @@ import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import {
   CURRENT_ADDRESS_KEY,
+  LAST_BUYER_KEY,
   LOCATION_KEY,
   MARKET_VIP_STATUS_KEY,
   SEARCH_HISTORY_KEY,
@@ -23,6 +24,7 @@ export const PRESERVED_STORAGE_KEYS: readonly string[] = [
   TOKEN_KEY,
   TOKEN_EXPIRES_AT_KEY,
   USER_INFO_KEY,
+  LAST_BUYER_KEY,
   SEARCH_HISTORY_KEY,
   CURRENT_ADDRESS_KEY,
   LOCATION_KEY,
