@@ -30,6 +30,9 @@ export const BUYER_KEYS = [
 /** Of these, what waits for the buyer whose login has ended. A logout and another buyer's login take it away. */
 export const RETURNING_BUYER_KEYS = [SELECTED_LEDGER_BOOK_KEY]
 
+/** What is being typed: `components/forms/keptForms.ts` ends it with its buyer. In browsers each tab has its own. */
+export const OPEN_FORMS_KEY = 'open_forms'
+
 /** These survive a logout. */
 export const LAST_BUYER_KEY = 'last_buyer_id'
 export const LOCATION_KEY = 'location'

@@ -78,7 +78,7 @@ test('a used mixer is sold: three pictures, a review, another buyer, taken down'
   expect(errors).toEqual([])
 })
 
-test('a post that was sent without an answer stands once, at the price typed after the login ended', async () => {
+test('a post that was sent without an answer stands once, at the price typed after a reload and an ended login', async () => {
   const road = await openRoad({ buyer: 'demo' })
   const { page, control, buyer } = road
   await allowLocation(road)
@@ -94,6 +94,8 @@ test('a post that was sent without an answer stands once, at the price typed aft
   await publish.tap()
   await page.getByText('没有收到结果，请检查网络后查看').waitFor()
 
+  await page.reload()
+  await publish.waitFor()
   control('login.expire')
   await page.getByPlaceholder('0.00').fill('2600')
   await publish.tap()

@@ -154,7 +154,8 @@ function nativePhone(
   const unanswered: string[] = []
 
   const platform = sandboxBuild ? `${sandboxAddress}/` : 'https://'
-  const sandbox = (url: string) => {
+  const sandbox = (address: string) => {
+    const { href: url } = new URL(address) // a host alone has the path "/"
     if (!url.startsWith(platform)) throw new Error(`Nobody answers at ${url}`)
     return url.replace(platform, `http://127.0.0.1:${sandboxPort}/`)
   }

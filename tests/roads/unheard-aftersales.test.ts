@@ -65,10 +65,11 @@ test('a refund whose answer was lost is found again after a new start, and not a
   await sheet.getByText('提交申请').tap()
   await readUnknown(road)
   errors.length = 0 // of the lost answers
-  await page.reload()
-  await (await fillRefund(road)).sheet.getByText('提交申请').tap()
-  await page.getByRole('button', { name: '查看售后' }).tap()
-  await page.getByText('等待商家审核').waitFor()
+  const other = await page.context().newPage() // the first one's draft is its own
+  await other.goto(`${road.url}pages/order/list`)
+  await (await fillRefund({ ...road, page: other })).sheet.getByText('提交申请').tap()
+  await other.getByRole('button', { name: '查看售后' }).tap()
+  await other.getByText('等待商家审核').waitFor()
   expect([(await casesOf(road)).length, errors]).toEqual([length + 1, []])
 })
 

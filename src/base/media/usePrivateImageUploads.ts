@@ -102,6 +102,12 @@ export function usePrivateImageUploads({ maxCount, scene, noun = '图片' }: Ima
     await openPreview({ urls: list.readyUrls(), current: item.previewUrl })
   }
 
+  /** For a draft: the key alone opens nothing. Files of the package have no other address. */
+  const withoutLink = (item: PrivateImageItem): PrivateImageItem =>
+    item.previewExpiresAt === undefined && item.previewUrl
+      ? item
+      : { objectKey: item.objectKey, status: 'resolving', autoRefreshAttempted: false }
+
   /** For a draft that is taken up again: what was refused with the ended login, or has run out since, needs a new link. */
   function restoreImages(items: PrivateImageItem[]): void {
     list.restoreImages(items)
@@ -140,6 +146,7 @@ export function usePrivateImageUploads({ maxCount, scene, noun = '图片' }: Ima
     handleImageError,
     previewImage,
     removeImage: list.removeImage,
+    withoutLink,
     restoreImages,
     resetImages: () => setInitialImageItems([]),
     setInitialImageItems,

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { isHandledAuthError } from '@/base/login/authError'
 import { sameAccount } from '@/base/lateAnswers'
 import { modal } from '@/host/ui'
@@ -37,7 +38,7 @@ export interface Try<S> {
   /** what stood in its place before anything was sent there; absent when nobody knows */
   known?: string[]
 }
-/** Goes with the form's draft when an ended login takes the page away. */
+/** Goes with the form's draft when an ended login, a reload or the phone takes the page away. */
 export interface WishState<S = unknown, R = unknown> {
   /** still without an answer, in the order of their sending */
   tries: Try<S>[]
@@ -67,7 +68,8 @@ export function useWish<S, R>(making: Making<S, R>) {
   const placeOf = making.placeOf ?? (() => '')
   /** what stands in each place, as far as it was read before something was sent there */
   const before = new Map<string, { known?: string[] }>()
-  let state: WishState<S, R> = { tries: [] }
+  /** Can be watched: the draft has to know at once what was sent. */
+  let state: WishState<S, R> = shallowReactive({ tries: [] })
 
   /**
    * When the form opens: reads what is there already, so that a look after a lost answer can tell the new record from an
@@ -224,12 +226,11 @@ export function useWish<S, R>(making: Making<S, R>) {
       return seen.record
     },
     /** For `useDraft`: what goes with the draft, undefined when nothing is open. */
-    held(): WishState | undefined {
-      isHandedOn = state.running !== undefined
-      return state.tries.length || state.made || isHandedOn ? state : undefined
-    },
+    held: (): WishState | undefined => (state.tries.length || state.made || state.running ? state : undefined),
+    /** The page goes with its login; the next one with this form resumes what is held. */
+    handOn: () => void (isHandedOn = state.running !== undefined),
     resume(held: WishState): void {
-      state = held as WishState<S, R>
+      state = shallowReactive(held as WishState<S, R>)
     },
     /**
      * What pages that are gone have sent without an answer. It counts unless this wish has something open itself; what

@@ -1,14 +1,17 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, test } from 'vitest'
-import { nextTick } from 'vue'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { shallowRef } from 'vue'
 import { clearSession } from '@/base/login/clearSession'
+import { useWish } from '@/base/request/wish'
 import { removeStorage } from '@/base/storage'
 import { LAST_BUYER_KEY } from '@/base/storageKeys'
+import { nextTurn } from '@/host/clock'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { installKeptForms } from './keptForms'
 import { useDraft } from './useDraft'
 
+const settle = () => new Promise<void>(nextTurn)
 const logIn = (userId: string) =>
   useUserStore().setSession({ token: userId, expiresAt: null, userInfo: { userId, userType: 2, username: '' } })
 
@@ -51,25 +54,47 @@ test.each([
   ['a reload', 'typed', () => {}],
   ['a reload after the way back', '', (close: () => void) => close()],
   ['a reload after a logout', '', () => clearSession('logout')],
-])('after %s of a form that outlives it there is left "%s", and no trace of the rest', async (_, left, act) => {
+  ['a reload after a logout in another tab', '', () => void replaceHost({ storage: memoryStorage() })],
+  ['a reload on the next day', '', () => void replaceHost({ clock: { now: () => Date.now() + 86_400_000 } })],
+])('after %s of a form there is left "%s", and no trace of the rest', async (_, left, act) => {
+  onTestFinished(replaceHost({ clock: { now: () => Date.now() } }))
   const tab = new Map<string, string>()
   const get = (key: string) => tab.get(key) ?? null
   const set = (key: string, text: string) => void tab.set(key, text)
   replaceHost({ kit: { tabStorage: { get, set, remove: (key) => void tab.delete(key) } } })
   installKeptForms()
   const open = () => {
-    const { result, close } = inPage(() => useDraft({ text: '' }, { outlivesReload: true }))
+    const imageItems = shallowRef<string[]>([])
+    const wish = useWish<string, object>({
+      send: () => new Promise(() => {}),
+      list: () => Promise.resolve([]),
+      idOf: () => '',
+      holds: () => false,
+      correct: () => Promise.resolve(),
+      page: { isOnTop: () => true },
+    })
+    const pictures = [{ imageItems, restoreImages: (items: string[]) => void (imageItems.value = items) }]
+    const { result, close } = inPage(() => useDraft({ text: '' }, { pictures, wish }))
     result.resumeDraft('form')
-    return { form: result.form, close }
+    return { form: result.form, imageItems, wish, close }
   }
   logIn('7')
-  const { form, close } = open()
+  const { form, imageItems, wish, close } = open()
   form.value.text = 'typed'
-  await nextTick()
+  await settle()
+  imageItems.value = ['photo']
+  await settle()
+  void wish.make('sent')
+  await settle()
   act(close)
+  await settle()
+  setActivePinia(createPinia())
+  installKeptForms()
   expect(tab.size).toBe(left ? 1 : 0)
   logIn('7')
-  expect(open().form.value.text).toBe(left)
+  const again = open()
+  expect([again.form.value.text, again.imageItems.value]).toEqual([left, left ? ['photo'] : []])
+  expect(again.wish.held()).toEqual(left ? { tries: [{ sent: 'sent' }] } : undefined)
 })
 
 test('what was sent without an answer is no change of another phone, and a pair stays as one phone has left it', () => {

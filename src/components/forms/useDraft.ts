@@ -1,14 +1,15 @@
 import { ref, toRaw, watch, type Ref } from 'vue'
-import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { buyerOfPages, isBuyerAwaited, isSessionValid } from '@/base/login/session'
 import type { WishState } from '@/base/request/wish'
 import { onPageUnload } from '@/host/pages'
 import { changedElsewhere } from './changedElsewhere'
-import { findKeptForm, keepForm, type KeptForm } from './keptForms'
+import { findKeptForm, formKey, keepForm, type KeptForm } from './keptForms'
 
 /** A list of `useImageUploader` or `usePrivateImageUploads`. */
 interface DraftPictures<T> {
   imageItems: Ref<T[]>
+  /** for pictures that not everybody may see */
+  withoutLink?: (item: T) => T
   restoreImages: (items: T[]) => void
   /** for pictures that come with the record: only changed ones are the buyer's to keep */
   areChanged?: () => boolean
@@ -16,19 +17,15 @@ interface DraftPictures<T> {
 /** What `useWish` gives: a form that was sent goes on knowing what came of it. */
 interface DraftWish {
   held: () => WishState | undefined
+  handOn: () => void
   resume: (held: WishState) => void
 }
 
 /**
- * What was typed when the login ended, by buyer and record: forms may lie over each other. After the login the pages
- * open anew, and the same buyer goes on.
- */
-const interrupted = new Map<string, KeptForm>()
-forgetForNextBuyer(() => interrupted.clear())
-
-/**
  * A form over a record of the server. What the buyer has changed stays when an answer comes later, when another phone
- * changes the record, and when an ended login takes the page away; pictures that he has uploaded stay with it.
+ * changes the record, and when a reload, an ended login or the phone takes the page away; pictures that he has uploaded
+ * stay with it, and what was sent without an answer. He finds it when he opens the form again, for a day. It ends when it
+ * is sent and when he leaves the form himself.
  */
 export function useDraft<T extends object, P = never>(
   initial: Readonly<T>,
@@ -36,14 +33,11 @@ export function useDraft<T extends object, P = never>(
     asKept = (form) => form,
     pictures = [],
     wish,
-    outlivesReload = false,
   }: {
     /** What the server makes of a form: the fields as they come back from it. */
     asKept?: (form: T) => T
     pictures?: DraftPictures<P>[]
     wish?: DraftWish
-    /** for texts and choices alone */
-    outlivesReload?: boolean
   } = {},
 ) {
   const form = ref({ ...initial }) as Ref<T>
@@ -94,7 +88,9 @@ export function useDraft<T extends object, P = never>(
 
   /** Undefined when nothing would be lost. */
   function content(): KeptForm | undefined {
-    const held = pictures.map(({ imageItems, areChanged }) => (areChanged?.() === false ? undefined : imageItems.value))
+    const held = pictures.map(({ imageItems, areChanged, withoutLink = (item) => item }) =>
+      areChanged?.() === false ? undefined : imageItems.value.map(withoutLink),
+    )
     const open = wish?.held()
     if (!open && !isChanged() && !held.some((items) => items?.length)) return undefined
     return { typed: typed(), sent, pictures: held, wish: open }
@@ -107,27 +103,33 @@ export function useDraft<T extends object, P = never>(
   }
 
   const userId = buyerOfPages() // the login may have ended while the page opened
-  let key = ''
-  const keep = (kept?: KeptForm) => void (outlivesReload && key && keepForm(key, kept))
-  if (outlivesReload) watch(form, () => keep(content()), { deep: true })
+  const isAwaited = () => userId === buyerOfPages() && isBuyerAwaited()
+  const key = ref('')
+  const keep = (kept?: KeptForm, isOpen = false) => void (key.value && keepForm(key.value, kept, isOpen))
+
+  watch(
+    [key, form, () => wish?.held(), ...pictures.map(({ imageItems }) => imageItems)],
+    () => keep(isAwaited() ? content() : undefined, true),
+    { deep: true },
+  )
   onPageUnload(() => {
-    keep()
-    const left = content()
-    if (key && left && !isSessionValid() && isBuyerAwaited()) interrupted.set(key, left)
+    const isInterrupted = !isSessionValid() && isAwaited()
+    if (isInterrupted) wish?.handOn()
+    keep(isInterrupted ? content() : undefined)
+    key.value = ''
   })
 
   /** On load of the page, or once its record has come: `name` tells this form from others. */
   function resumeDraft(name: string): void {
-    key = `${userId} ${name}`
-    const left = interrupted.get(key) ?? (outlivesReload ? findKeptForm(key) : undefined)
+    key.value = formKey(userId, name)
+    const left = findKeptForm(key.value)
     if (left) restore(left)
-    interrupted.delete(key)
   }
 
-  /** What was typed has been sent: nothing of it is kept. */
+  /** What was typed has been sent, or is given up: nothing of it is kept. */
   function endDraft(): void {
     keep()
-    key = ''
+    key.value = ''
   }
 
   return { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft }

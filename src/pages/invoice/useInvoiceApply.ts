@@ -46,7 +46,7 @@ async function findOpenApplication(subOrderId: string): Promise<InvoiceApplicati
 export function useInvoiceApply() {
   const { leaveAfter } = useOwnPage()
   const opener = openerChannel()
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyApplicationForm, { outlivesReload: true })
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyApplicationForm)
   const subOrderId = ref('')
   const {
     value: setting,

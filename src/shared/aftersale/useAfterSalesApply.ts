@@ -75,7 +75,7 @@ export function useAfterSalesApply({
   const wishes = new Map<string, typeof wish>()
   const { form, takeAnswer, resumeDraft, endDraft } = useDraft(nothingAsked, {
     pictures: [evidence],
-    wish: { held: () => wish.held(), resume: (held) => wish.resume(held) },
+    wish: { held: () => wish.held(), handOn: () => wish.handOn(), resume: (held) => wish.resume(held) },
   })
 
   const step = ref<1 | 2 | 3>(1)
@@ -256,7 +256,7 @@ export function useAfterSalesApply({
     if (wish === earlier) wish.reopen()
     wishes.set(order.subOrderId, wish)
     takeAnswer({ aftersaleType: initialType })
-    resumeDraft(`aftersale of ${order.subOrderId}`)
+    resumeDraft(`${initialType} of ${order.subOrderId}`)
     return true
   }
 
@@ -336,6 +336,7 @@ export function useAfterSalesApply({
     initialize,
     renewItems,
     reset,
+    endDraft,
     isSelected,
     toggleItem,
     toggleAll,

@@ -165,7 +165,7 @@ export function useBillRecord() {
         knownBooks = [bill.bookId]
         takeRecord(formOf(bill))
       }
-      resumeDraft(`bill ${editingBillId.value}`)
+      resumeDraft(bill ? `bill ${bill.id}` : `new bill ${form.value.billType}`)
       const loading = loadCategories()
       if (categories.value.length)
         loading.catch(logCategories) // those of the last time will do until then

@@ -110,7 +110,7 @@ export function usePublishPage() {
   const askToLeave = useLeaveQuestion({
     page,
     isDirty: () => !isSaved && (isChanged() || pictures.uploading.value || areChanged()),
-    mayBeSent: () => isSubmitting.value || isUnheard,
+    mayBeSent: () => isSubmitting.value || isUnheard || wish.held() !== undefined,
   })
 
   /** the post that is edited, once it has loaded */
@@ -157,7 +157,7 @@ export function usePublishPage() {
     isEditing.value = mode === 'edit' && id !== ''
     offerPhone()
     if (isEditing.value) void loadMarketPostForEdit(id)
-    else resumeDraft('market post')
+    else resumeDraft(`new market post ${form.value.type}`)
   })
 
   /** A post stands where it was written; editing it elsewhere moves nothing. */

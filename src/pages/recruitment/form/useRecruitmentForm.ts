@@ -155,7 +155,7 @@ export function useRecruitmentForm() {
   const askToLeave = useLeaveQuestion({
     page,
     isDirty: () => !isAccepted && !loadError.value && isChanged(),
-    mayBeSent: () => submitting.value || isUnheard,
+    mayBeSent: () => submitting.value || isUnheard || wish.held() !== undefined,
     leaveAlone: leaveToMine,
   })
 

@@ -65,7 +65,7 @@ export function useAddressEdit() {
     correct: ({ addressId }, wanted) => changeAddress(addressId, wanted),
     page,
   })
-  const { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft } = useDraft(emptyAddress, { wish })
+  const { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyAddress, { wish })
   const saving = ref(false)
   const regionText = computed(() => formatRegion(form.value))
 
@@ -203,6 +203,7 @@ export function useAddressEdit() {
     else user.addAddress(saved)
     opener?.emit('addressSaved', saved)
     if (failure) return tellDefaultFailed(failure)
+    endDraft()
     toast({ title: '保存成功', icon: 'success' })
     if (isOnTop()) await goBack()
   }

@@ -69,7 +69,7 @@ export function useUserProfileEdit() {
   const { user, refreshBuyerContext } = useAuth()
   const { showSaved } = useUserCenter()
   const { later } = useOwnPage()
-  const { form, isChanged, takeRecord, putUpon, resumeDraft } = useDraft(editable(user.value ?? {}))
+  const { form, isChanged, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(editable(user.value ?? {}))
   const phone = ref(user.value?.phone)
   const avatarLoadFailed = ref(false)
 
@@ -152,6 +152,7 @@ export function useUserProfileEdit() {
     }
     saving.value = true
     const saved = await changeProfile(editable(form.value), (present) => putUpon(present))
+    endDraft()
     showSaved({ nickname: saved.nickname, avatar: saved.avatar })
     invalidatePageRefresh(USER_PAGE)
     await helpful(refreshBuyerContext(quiet)).catch((failure: unknown) =>

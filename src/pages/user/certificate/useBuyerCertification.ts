@@ -90,7 +90,14 @@ export function useBuyerCertification() {
   const storefrontUpload = paper('门头照')
   const uploads = [businessLicenseUpload, portraitIdUpload, emblemIdUpload, storefrontUpload]
 
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, { pictures: uploads })
+  /** The papers of the application that the buyer mends, as the form was filled with them. */
+  let firstPapers: string[] = []
+  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyForm, {
+    pictures: uploads.map((upload, i) => ({
+      ...upload,
+      areChanged: () => (upload.objectKeys.value[0] ?? '') !== (firstPapers[i] ?? ''),
+    })),
+  })
   const isEditable = computed(
     () =>
       certificationStatus.value === UNVERIFIED ||
@@ -147,13 +154,14 @@ export function useBuyerCertification() {
   })
 
   function showPapers(record: CertificationApplication): void {
-    const { businessLicenseImage, legalPersonIdPortraitImage, legalPersonIdEmblemImage, storefrontImage } = record
-    const show = (upload: typeof storefrontUpload, objectKey: string, previewUrl: string) =>
-      upload.setInitialImageItems([{ objectKey, previewUrl }])
-    show(businessLicenseUpload, businessLicenseImage, record.showBusinessLicenseImage)
-    show(portraitIdUpload, legalPersonIdPortraitImage, record.showLegalPersonIdPortraitImage)
-    show(emblemIdUpload, legalPersonIdEmblemImage, record.showLegalPersonIdEmblemImage)
-    show(storefrontUpload, storefrontImage, record.showStorefrontImage)
+    const papers = [
+      { objectKey: record.businessLicenseImage, previewUrl: record.showBusinessLicenseImage },
+      { objectKey: record.legalPersonIdPortraitImage, previewUrl: record.showLegalPersonIdPortraitImage },
+      { objectKey: record.legalPersonIdEmblemImage, previewUrl: record.showLegalPersonIdEmblemImage },
+      { objectKey: record.storefrontImage, previewUrl: record.showStorefrontImage },
+    ]
+    uploads.forEach((upload, i) => upload.setInitialImageItems(papers.slice(i, i + 1)))
+    firstPapers = uploads.map(({ objectKeys }) => objectKeys.value[0] ?? '')
   }
 
   function fillForm(record: CertificationApplication): void {

@@ -21,8 +21,8 @@ test.each([
   [-1, '0 B'],
 ])('%d KB are shown as %s', (kilobytes, text) => expect(formatStorageSize(kilobytes)).toBe(text))
 
-test('a cleared cache keeps the login, whose it was and open payments, and forgets what lists held even when a key stays', () => {
-  const login = ['token', 'token_expires_at', 'user_info', 'last_buyer_id']
+test('a cleared cache keeps the login, its drafts and open payments, and forgets what lists held even when a key stays', () => {
+  const login = ['token', 'token_expires_at', 'user_info', 'last_buyer_id', 'open_forms']
   const chosen = ['search_history', 'current_address', 'location', 'market_vip_status']
   const analytics = ['login_id', 'user_properties', 'consent_granted', 'anonymous_id'].map((key) => `analytics:${key}`)
   const unanswered = ['pending_payment', 'earlier_payments', 'order_submissions', 'aftersale_applications']
