@@ -56,22 +56,37 @@ test('a refund that was corrected after a lost answer is shown as it stands', as
   expect(await casesOf(road)).toHaveLength(length + 1)
 })
 
-test('a refund whose answer was lost is found again after a new start, and not asked for twice', async () => {
-  const road = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
-  const { page, errors } = road
-  const { length } = await casesOf(road)
-  const { sheet } = await fillRefund(road)
-  loseAnswer(road, `POST ${AFTERSALES}/applyRefund`, `POST ${AFTERSALES}/page`)
-  await sheet.getByText('提交申请').tap()
-  await readUnknown(road)
-  errors.length = 0 // of the lost answers
-  const other = await page.context().newPage() // the first one's draft is its own
-  await other.goto(`${road.url}pages/order/list`)
-  await (await fillRefund({ ...road, page: other })).sheet.getByText('提交申请').tap()
-  await other.getByRole('button', { name: '查看售后' }).tap()
-  await other.getByText('等待商家审核').waitFor()
-  expect([(await casesOf(road)).length, errors]).toEqual([length + 1, []])
-})
+test.each(['reload', 'new tab, without its draft'])(
+  'a refund whose answer was lost is found again after a %s, and not asked for twice',
+  async (start) => {
+    const road = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
+    const { page, errors } = road
+    const { length } = await casesOf(road)
+    const { sheet } = await fillRefund(road)
+    loseAnswer(road, `POST ${AFTERSALES}/applyRefund`, `POST ${AFTERSALES}/page`)
+    await sheet.getByText('提交申请').tap()
+    await readUnknown(road)
+    errors.length = 0 // of the lost answers
+    if (start === 'reload') {
+      await page.reload()
+      await page.getByRole('tab', { name: '待收货' }).tap()
+      const order = page.locator('.order-card', { has: page.getByAltText(/黑加仑葡萄干/) })
+      await order.getByText('售后', { exact: true }).tap()
+      await sheet.getByText('下一步').tap()
+      await sheet.getByText('商品破损').waitFor()
+      await sheet.getByText('下一步').tap()
+      await sheet.getByText('提交申请').tap()
+      await page.getByText('等待商家审核').waitFor()
+    } else {
+      const other = await page.context().newPage()
+      await other.goto(`${road.url}pages/order/list`)
+      await (await fillRefund({ ...road, page: other })).sheet.getByText('提交申请').tap()
+      await other.getByRole('button', { name: '查看售后' }).tap()
+      await other.getByText('等待商家审核').waitFor()
+    }
+    expect([(await casesOf(road)).length, errors]).toEqual([length + 1, []])
+  },
+)
 
 test("another phone's refund of the same goods is not taken for this one's", async () => {
   const road = await openRoad({ buyer: 'demo', start: '/pages/order/list' })
