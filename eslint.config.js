@@ -11,7 +11,7 @@ const plainFields = {
 }
 
 export default ts.config(
-  { ignores: ['dist/', 'node_modules/', 'android/', 'ios/', 'src/public/', '.cache/'] },
+  { ignores: ['dist/', 'node_modules/', 'android/', 'ios/', '*.older/', 'src/public/', '.cache/'] },
   ...ts.configs.recommended,
   ...vue.configs['flat/recommended'],
   prettier,
