@@ -38,7 +38,7 @@ test('a login that has ended is reported once, and the buyer logs in and goes on
 
   const prompt = page.getByText('登录已失效')
   await prompt.waitFor()
-  await page.waitForFunction('waiting.length === statuses.length')
+  await expect.poll(() => page.evaluate('waiting.length === statuses.length')).toBe(true)
   const refused = await page.evaluate<number>('statuses.filter((status) => status === 401).length')
   expect(refused).toBeGreaterThanOrEqual(10)
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => /token|user/.test(key)))).toEqual([])

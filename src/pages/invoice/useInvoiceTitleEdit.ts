@@ -113,7 +113,7 @@ export function useInvoiceTitleEdit() {
     try {
       await (id.value ? update(id.value, body, putUponPresent) : newTitle.make(body))
       endDraft()
-      toast({ title: '保存成功', icon: 'success' })
+      if (page.isOnTop()) toast({ title: '保存成功', icon: 'success' })
       page.closeAfter(LEAVE_AFTER)
     } catch (failure) {
       submitting.value = false

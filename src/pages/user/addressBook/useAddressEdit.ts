@@ -204,8 +204,9 @@ export function useAddressEdit() {
     opener?.emit('addressSaved', saved)
     if (failure) return tellDefaultFailed(failure)
     endDraft()
+    if (!isOnTop()) return // after a new login the form may be open again, with other words in it
     toast({ title: '保存成功', icon: 'success' })
-    if (isOnTop()) await goBack()
+    await goBack()
   }
 
   async function handleSave() {
