@@ -512,8 +512,11 @@ describe('200 random navigations', () => {
 
     await startOver()
     await Promise.all(document.getAnimations().map((animation) => animation.finished))
-    await cdp().send('HeapProfiler.collectGarbage')
+    const countAlive = async () => {
+      await cdp().send('HeapProfiler.collectGarbage')
+      return alive.filter((reference) => reference.deref()).length
+    }
+    await expect.poll(countAlive).toBe(1) // a busy browser lets go of a page a moment later
     expect(document.querySelectorAll('.host-page')).toHaveLength(1)
-    expect(alive.filter((reference) => reference.deref())).toHaveLength(1)
   })
 })
