@@ -3,6 +3,7 @@ import { chromium, type Browser, type BrowserContext, type Page } from 'playwrig
 import { serveApp, startSandbox } from '../sandbox/serve'
 import { buildApp } from '../scripts/build.mjs'
 import { findChromium } from '../scripts/chromium.mjs'
+import { measureFirstScreens } from './shared/firstScreens'
 import { servePage } from './shared/servePage'
 
 /** Where a browser's processes come to lie in memory makes it faster or slower for its whole life. */
@@ -143,6 +144,7 @@ export async function run() {
       { name: 'home: script until then, compressed', value: kB(first.script) },
       { name: 'home: document with its styles, compressed', value: kB(first.document) },
       { name: 'home: requests until then', value: String(first.requests) },
+      ...(await measureFirstScreens(sandbox)),
     ]
   } finally {
     await app.close()
