@@ -139,6 +139,20 @@ describe('the price', () => {
     expect([named('preview').length, other.result.payAmount.value]).toEqual([1, 100])
   })
 
+  test.each([
+    ['as it was', '杭州市', 90],
+    ['changed on another phone', '上海市', 100],
+  ])('stands there while the address book is asked, and then for the address %s', async (_, city, amount) => {
+    useUserStore().setCurrentAddress(addressOf('A'))
+    handOverCartCheckout({ cartItemIds: ['1', '2'], address: addressOf('A'), preview: readPreview(priced(90)) })
+    server.list = () => [addressOf('A', city)]
+    const answerList = slow('list')
+    const { result } = await openConfirmation()
+    expect([result.payAmount.value, result.canSubmit.value]).toEqual([90, false])
+    await answerList()
+    expect([result.payAmount.value, result.canSubmit.value]).toEqual([amount, true])
+  })
+
   test('is asked for again when the address was changed while the first one was on its way', async () => {
     const answerPreview = slow('preview')
     const { result, emit } = await openConfirmation()

@@ -162,19 +162,26 @@ export function useOrderConfirm() {
       : takeRepurchaseCheckout(checkoutId, currentAddress.value)
   }
 
+  function takeOverPrice(): boolean {
+    const cached = takeCachedPreview()
+    if (cached) price.takeOver(cached)
+    return cached !== undefined
+  }
+
   async function loadCheckout(): Promise<void> {
     if (isLoading.value) return
     isLoading.value = true
     const before = currentAddress.value
     const isSameBuyer = sameBuyer()
     try {
+      // the goods stand there while the address book is asked whether they still go to the same place
+      const isShown = hasValidAddressId(before) && takeOverPrice()
       await refreshShippingAddresses()
       isAddressListLoaded = isSameBuyer
       // one chosen meanwhile may be newer than the list
       if (currentAddress.value === before) followAddressBook()
-      const cached = takeCachedPreview()
-      if (cached) price.takeOver(cached)
-      else await price.previewCheckout({ isFirst: true })
+      const isPriced = isShown ? price.isPricedForAddress() : takeOverPrice()
+      if (!isPriced) await price.previewCheckout({ isFirst: !isShown })
     } catch (failure) {
       log('error', '[OrderConfirm] 加载订单数据失败:', failure)
       price.priceFailure.value = failure
