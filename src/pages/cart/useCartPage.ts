@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { createCheckoutId, trackCommerceEvent } from '@/analytics'
-import { helpful, newestWins, oneAtATimeForBuyer } from '@/base/lateAnswers'
+import { newestWins, oneAtATimeForBuyer } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { guardPageAccess } from '@/base/login/loginGuard'
 import { CART_REFRESH_INTERVAL, createPageRefreshGate, invalidatePageRefresh } from '@/base/navigation/refreshGate'
@@ -13,7 +13,6 @@ import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { CART_PAGE, getCurrentPageUrl, HOME_PAGE, toPagePath } from '@/base/pagePath'
 import { showFailure } from '@/base/request/showError'
 import { useOpenRow } from '@/components/rows/useOpenRow'
-import { hasFirstPicture } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { onPageScroll, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -24,7 +23,7 @@ import { missingAddressText, refreshShippingAddresses } from '@/shared/address/s
 import type { CartGroup, CartItem } from '@/shared/cart/cart'
 import { cartItemsOf, isCartItemSelected, snapshotTotalCount } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
-import { loadCart, newestLoad } from '@/shared/cart/loadCart'
+import { loadCartForPage } from '@/shared/cart/loadCart'
 import { useFavorite } from '@/shared/favorite/useFavorite'
 import { useTabBarBack } from '@/shared/tabBar/useTabBarBack'
 import { cartAccessors } from './cartAccessors'
@@ -53,19 +52,12 @@ export function useCartPage() {
   const gate = createPageRefreshGate(CART_PAGE, CART_REFRESH_INTERVAL)
   const favorites = useFavorite()
 
-  /** An app that opens with this page has asked for the cart already, while the page's file was on its way. */
-  async function hasStartBroughtCart(): Promise<boolean> {
-    if (hasFirstPicture.value || !newestLoad) return false
-    await helpful(newestLoad).catch(() => {}) // then this page asks, and tells what is wrong
-    return cart.isLoaded
-  }
-
   const loadCartList = oneAtATimeForBuyer(async (): Promise<boolean> => {
     const isNewest = loads.start()
     const favoritesToken = favorites.captureFavoriteSyncToken()
     isLoading.value = true
     try {
-      if (!(await hasStartBroughtCart())) await loadCart()
+      await loadCartForPage()
       const snapshot = cart.cartList
       for (const { spuId, isFavorite } of cartItemsOf(snapshot.groups)) {
         favorites.syncProductFavoriteStatus(spuId, isFavorite, favoritesToken)

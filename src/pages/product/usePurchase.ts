@@ -8,7 +8,7 @@ import { toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { cartItemsOf } from '@/shared/cart/cartLines'
 import { useCartStore } from '@/shared/cart/cartStore'
-import { loadCart } from '@/shared/cart/loadCart'
+import { loadCartForPage } from '@/shared/cart/loadCart'
 import { putIntoCart } from '@/shared/cart/putIntoCart'
 import { useRepurchaseCheckout } from '@/shared/order/useRepurchaseCheckout'
 import {
@@ -44,7 +44,7 @@ export function usePurchase(
   async function refreshCart() {
     if (!user.isLoggedIn) return cart.clearCart()
     try {
-      await loadCart()
+      await loadCartForPage()
     } catch (failure) {
       log('error', '[商品详情] 获取购物车角标失败:', failure)
     }
