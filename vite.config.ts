@@ -4,6 +4,7 @@ import { defineConfig, type Plugin } from 'vite'
 import { compileWhole } from './scripts/compileWhole.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
 import { embeddedPages } from './scripts/embeddedPages.ts'
+import { filesAhead } from './scripts/filesAhead.ts'
 import { inlineStyles } from './scripts/inlineStyles.ts'
 import { logPlaces } from './scripts/logPlaces.ts'
 import { sandboxPages } from './scripts/phone/sandbox/pages.ts'
@@ -31,6 +32,7 @@ export default defineConfig({
     sandboxPages(),
     logPlaces,
     inlineStyles,
+    filesAhead,
     compileWhole,
     storesOnly,
   ],
@@ -41,6 +43,17 @@ export default defineConfig({
     target: ['chrome87', 'safari14'],
     modulePreload: { polyfill: false }, // what old engines don't preload they load all the same
     assetsInlineLimit: 2048,
-    rollupOptions: { input: { index: path('./src/index.html') } },
+    rolldownOptions: {
+      input: { index: path('./src/index.html') },
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'], priority: 1 },
+            // some 25 KB in place of many small files; with more in it a page would wait for what it has no use for
+            { name: 'shared', minShareCount: 15 },
+          ],
+        },
+      },
+    },
   },
 })

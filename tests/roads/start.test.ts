@@ -55,6 +55,17 @@ test('what the home page shows first is asked for once, and only where the app o
   expect(asked.sort()).toEqual(['findByRecommendations', 'product-categories', 'search/page'])
 })
 
+test('who comes from a link gets the files of the page beside the first script', async () => {
+  const { page, open } = await openRoad()
+  const asked = page.waitForRequest(/assets\/BarTool-.*js/)
+  await page.route('**/assets/index-*.js', async (route) => {
+    await asked
+    await route.continue()
+  })
+  await open('pages/product/detail?id=1')
+  await page.getByText('商品不存在').waitFor()
+})
+
 test('a script that gets into the page does not run, and nothing can be sent to a stranger', async () => {
   const { page } = await openRoad()
   const refused = await page.evaluate(async () => {

@@ -1,0 +1,87 @@
+import { createHash } from 'node:crypto'
+import { fileURLToPath } from 'node:url'
+import type { Plugin, Rolldown } from 'vite'
+
+const rooms = fileURLToPath(new URL('../src/pages/', import.meta.url))
+
+/** bytes; a smaller file costs a round trip rather than room on the line */
+const LARGE = 8000
+
+/** Runs in the browser. Large files follow the first script: it has questions of its own to send. */
+function askFor(start: string, small: string[], large: string[]) {
+  const ask = (files: string[]) => {
+    for (const href of files) {
+      const kind = href.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }
+      document.head.append(Object.assign(document.createElement('link'), kind, { crossOrigin: '', href }))
+    }
+  }
+  ask(small)
+  new PerformanceObserver((loaded, observer) => {
+    if (!loaded.getEntries().some(({ name }) => name.endsWith(start))) return
+    observer.disconnect()
+    ask(large)
+  }).observe({ type: 'resource', buffered: true })
+}
+
+/** What a chunk can't run without, itself included, but for what is known. */
+function filesOf(bundle: Rolldown.OutputBundle, name: string, known = new Set<string>()): Set<string> {
+  const files = new Set([name])
+  for (const file of files) {
+    const chunk = bundle[file]
+    if (chunk?.type !== 'chunk') continue
+    for (const one of [...chunk.imports, ...(chunk.viteMetadata?.importedCss ?? [])])
+      if (!known.has(one)) files.add(one)
+  }
+  return files
+}
+
+/** A small script for each page, at its address below the folder. */
+function listFiles(bundle: Rolldown.OutputBundle) {
+  const chunks = Object.values(bundle).filter((part) => part.type === 'chunk')
+  const start = chunks.find(({ isEntry }) => isEntry)
+  const opener = chunks.find(({ moduleIds }) => moduleIds.some((id) => id.endsWith('/src/config/pageFiles.ts')))
+  const known = filesOf(bundle, start?.fileName ?? '')
+  const scripts = chunks.flatMap(({ facadeModuleId, fileName }) => {
+    const [, page] =
+      /^(.+)\.vue$/.exec(facadeModuleId?.startsWith(rooms) ? facadeModuleId.slice(rooms.length) : '') ?? []
+    if (!page || page.includes('/components/') || !opener) return []
+    const files = [opener.fileName, ...filesOf(bundle, fileName, known)]
+    const isLarge = (file: string) => {
+      const part = bundle[file]
+      return part !== undefined && (part.type === 'chunk' ? part.code : part.source).length > LARGE
+    }
+    const small = files.filter((file) => !isLarge(file))
+    const lists = [small, files.filter(isLarge)].map((list) => list.map((file) => `/${file}`))
+    return { page, source: `(${askFor.toString()})(${JSON.stringify([start?.fileName, ...lists]).slice(1, -1)})` }
+  })
+  const hash = createHash('sha256').update(JSON.stringify(scripts)).digest('hex').slice(0, 8)
+  return { folder: `assets/ahead-${hash}/`, scripts }
+}
+
+/**
+ * Who comes from a link gets the files of its page beside the first script, which would ask for them only once it runs.
+ * The home page is in that script.
+ */
+export const filesAhead: Plugin = {
+  name: 'files-ahead',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { path, bundle }) {
+      if (path !== '/index.html' || !bundle) return html
+      const { folder } = listFiles(bundle)
+      const script = `(p=>p&&import("/${folder}"+p[1]+".js").catch(()=>{}))(/^\\/pages\\/(?!home\\/)([\\w/-]+)$/.exec(location.pathname))`
+      const hash = createHash('sha256').update(script).digest('base64')
+      return html
+        .replace("script-src 'self'", `script-src 'self' 'sha256-${hash}'`)
+        .replace('</head>', () => `<script>${script}</script>\n  </head>`)
+    },
+  },
+  generateBundle: {
+    order: 'post',
+    handler(_, bundle) {
+      const { folder, scripts } = listFiles(bundle)
+      for (const { page, source } of scripts) this.emitFile({ type: 'asset', fileName: `${folder}${page}.js`, source })
+    },
+  },
+}
