@@ -5,9 +5,11 @@ import { getSessionProblem, loginNumber } from '@/base/login/session'
 import { ensureCdnDomains } from '@/base/media/qiniuDomains'
 import { recentTabSwitchTarget } from '@/base/navigation/tabPages'
 import { getCurrentPageUrl, toPagePath } from '@/base/pagePath'
+import { readStorage } from '@/base/storage'
+import { PENDING_PAYMENT_KEY } from '@/base/storageKeys'
 import { nextTurn, now, timeSince } from '@/host/clock'
 import { fetchQuietly } from '@/host/fetchQuietly'
-import { firstPicture } from '@/host/firstPicture'
+import { firstPicture, firstScreen } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { onAppHide, onAppLaunch, onAppShow } from '@/host/start'
 import { capturePromoterFromLaunch } from '@/shared/account/promoter'
@@ -23,8 +25,12 @@ const CART_SYNC_EXCLUDED_PAGES = ['/pages/assistant/index', '/pages/assistant/re
 
 /** What the app does by itself: when it starts, when the buyer returns or leaves, and after a login. */
 export function useApp(): void {
-  /** What follows runs in the order of its calls, whenever the script comes. */
-  const visits = firstPicture().then(() => fetchQuietly(() => import('./visits')))
+  /**
+   * What follows runs in the order of its calls, whenever the script comes. Who has paid in another app waits for the
+   * result.
+   */
+  const isDue = readStorage(PENDING_PAYMENT_KEY) ? firstPicture : firstScreen
+  const visits = isDue().then(() => fetchQuietly(() => import('./visits')))
 
   const user = useUserStore()
   const cart = useCartStore()

@@ -2,7 +2,11 @@ import { ref, type Ref } from 'vue'
 
 const isShown = ref(true)
 let shown: Promise<void> = Promise.resolve()
+let complete: Promise<void> = Promise.resolve()
 let report = () => {}
+
+/** ms that the network belongs to what the first screen still lacks */
+const COMPLETION = 1500
 
 /** From now on the first page is awaited. */
 export function awaitFirstPicture(): void {
@@ -13,6 +17,7 @@ export function awaitFirstPicture(): void {
       resolve()
     }
   })
+  complete = shown.then(() => new Promise((resolve) => setTimeout(resolve, COMPLETION)))
 }
 
 export const reportFirstPicture = (): void => report()
@@ -20,7 +25,10 @@ export const reportFirstPicture = (): void => report()
 /** While the app starts, what only completes the first page waits until the page itself is on the screen. */
 export const firstPicture = (): Promise<void> => shown
 
-/** The same for a part of the page: false until then. */
+/** What is not in sight waits until the rest of the first screen has had its time too. */
+export const firstScreen = (): Promise<void> => complete
+
+/** The same as `firstPicture` for a part of the page: false until then. */
 export const hasFirstPicture: Readonly<Ref<boolean>> = isShown
 
 /** The element that shows it later finds it there. */

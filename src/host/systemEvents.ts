@@ -1,6 +1,6 @@
 import { reportVisible, showApp } from './appLife'
 import { fetchQuietly, followPreloads } from './fetchQuietly'
-import { firstPicture } from './firstPicture'
+import { firstScreen } from './firstPicture'
 import { setPageCover } from './layers'
 import { onPhone, phoneSystem } from './phone'
 import { readAddress } from './stack/address'
@@ -35,7 +35,7 @@ export function listenToSystem(frame: Element): void {
   setPageCover(setCovered)
   followPreloads()
   window.addEventListener('resize', resizePages)
-  void firstPicture().then(async () => (await fetchQuietly(() => import('./keyboard'))).followKeyboard())
+  void firstScreen().then(async () => (await fetchQuietly(() => import('./keyboard'))).followKeyboard())
   if (systemInfo().osName === 'ios') {
     void fetchQuietly(() => import('./stack/edgeSwipe')).then(({ drawEdgeSwipe }) => drawEdgeSwipe(frame))
   }

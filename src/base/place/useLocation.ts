@@ -17,11 +17,17 @@ const isGood = (held: DeviceLocation | null): held is DeviceLocation =>
 const isLocating = ref(false)
 const locationError = ref('')
 
+/** The first goods don't wait for it. */
+const fetchFinder = () => fetchQuietly(() => import('./findPlace'), TRIES)
+
+/** Before the phone is asked for its place. */
+export const fetchFinderAhead = (): void => void fetchFinder().catch(() => {}) // asked for again when it is needed
+
 const locate = oneAtATime(async (): Promise<DeviceLocation | undefined> => {
   isLocating.value = true
   locationError.value = ''
   try {
-    const { findPlace } = await fetchQuietly(() => import('./findPlace'), TRIES) // the first goods don't wait for it
+    const { findPlace } = await fetchFinder()
     const { location, message = '' } = await findPlace()
     const store = useAppStore()
     // without a name it is worth less

@@ -2,7 +2,7 @@ import { after, whenIdle } from '../clock'
 import { offerRetry, showLoading } from '../dialogs/notices'
 import { hostError, reasonOf } from '../error'
 import { fetchQuietly, TRIES } from '../fetchQuietly'
-import { firstPicture } from '../firstPicture'
+import { firstScreen } from '../firstPicture'
 import { savesData } from '../network'
 import { writeAddress } from './address'
 import { loadContent, type PageContent } from './content'
@@ -40,7 +40,7 @@ export async function fetchAhead(records: RouteRecord[]): Promise<void> {
 
 /** The first page has the network for itself at first; the way to the paid order comes right after it. */
 export async function fetchNextPages(records: RouteRecord[]): Promise<void> {
-  await firstPicture()
+  await firstScreen()
   await fetchAhead(records.filter(({ early }) => early === 'always'))
   await fetchQuietly(() => import('../dialogs/PlaceChooser.vue'), TRIES).catch(() => {}) // a new address begins on the map
   await new Promise<void>((resolve) => after(3000, resolve))

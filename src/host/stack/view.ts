@@ -1,6 +1,6 @@
 import { h, provide, render, setTransitionHooks, type AppContext, type VNode } from 'vue'
-import { whenIdle } from '../clock'
 import { fetchQuietly } from '../fetchQuietly'
+import { firstScreen } from '../firstPicture'
 import type { PageContent } from './content'
 import { slideIn, slideOut } from './motion'
 import { ownPage, pageKey, tell, type Page } from './page'
@@ -66,7 +66,7 @@ export function mountPage(page: Page, content: PageContent, duration: number): v
   }
   followScroll(page, area)
   if (page.record.pullDown) {
-    whenIdle(async () => (await fetchQuietly(() => import('./pullDown'))).refreshByPull(page, area))
+    void firstScreen().then(async () => (await fetchQuietly(() => import('./pullDown'))).refreshByPull(page, area))
   }
   holder.className = 'host-tap-shield'
   slideIn(layer, duration, () => {

@@ -1,18 +1,23 @@
 import { watch } from 'vue'
 import { getInitialTabPath } from '@/base/navigation/tabPages'
 import { HOME_PAGE, toPagePath } from '@/base/pagePath'
-import { after } from '@/host/clock'
+import { fetchFinderAhead } from '@/base/place/useLocation'
+import { after, nextTurn } from '@/host/clock'
 import { fetchPicture } from '@/host/firstPicture'
 import { askedPage } from '@/host/start'
 import { useProductLocation } from '@/shared/address/useProductLocation'
+import { askForBannersAhead, fetchAdSlotPictures } from '@/shared/cms/adSlot'
+import { AD_SLOT_CODES } from '@/shared/cms/cms'
 import { askForProductAhead } from '@/shared/product/detailAhead'
 import { getProductThumbnail } from '@/shared/product/productFields'
+import { askForCategoriesAhead } from '@/shared/product/useCategoryTree'
 import { keptFeeds, refreshProducts } from './useHomeRecommend'
 
 /** ms that the first page waits for its products: drawing it twice would keep a cheap phone busy for longer */
 const PATIENCE = 50
 
 const PRODUCT_PAGE = '/pages/product/detail'
+const CATEGORY_PAGE = '/pages/category/index'
 
 let begun: Promise<void> | undefined
 let products: Promise<void> | undefined
@@ -25,14 +30,23 @@ async function firstProducts(): Promise<void> {
   if (first) fetchPicture(getProductThumbnail(first.product))
 }
 
-/** Asks for what the first page shows before there is a page: the home page's products, or the one that a link names. */
+/** Asks for what the first page shows before there is a page: the home page's categories and products, or what a link names. */
 export function beginFirstLoad(): void {
   const asked = askedPage()
+  const { productLocation } = useProductLocation()
   const route = toPagePath(asked.route)
   if (route === PRODUCT_PAGE && asked.query.id) return askForProductAhead(asked.query.id)
+  if (route === CATEGORY_PAGE) {
+    askForCategoriesAhead()
+    if (!productLocation.value) fetchFinderAhead()
+    return
+  }
   if ((route !== '' && route !== HOME_PAGE) || getInitialTabPath() !== HOME_PAGE) return
+  askForCategoriesAhead()
   products = firstProducts()
-  begun = refreshProducts(useProductLocation().productLocation.value)
+  begun = refreshProducts(productLocation.value)
+  askForBannersAhead(AD_SLOT_CODES.HOME_MID)
+  nextTurn(() => void fetchAdSlotPictures().catch(() => {})) // behind the requests; asked for again when the page wants it
 }
 
 /** When the page had better be drawn: with its first products, or soon without them. */

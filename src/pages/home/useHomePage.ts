@@ -1,5 +1,6 @@
 import { nextTick, ref, watch } from 'vue'
 import { helpful, oneAtATime } from '@/base/lateAnswers'
+import { fetchFinderAhead } from '@/base/place/useLocation'
 import { createPageRefreshGate, HOME_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
@@ -61,7 +62,10 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
    */
   const loadHomeData = oneAtATime(async () => {
     const products = takeFirstLoad() ?? (mayLeadAway() ? undefined : recommend.recommendRefresh())
-    const isTreeLoaded = firstPicture().then(askForCategories)
+    const isTreeLoaded = firstPicture().then(() => {
+      if (!address.productLocation.value) fetchFinderAhead()
+      return askForCategories()
+    })
     await waitForHomeReady()
     await products
     if (!isPageVisible.value) return // the next show goes on; whoever looks at something else is not asked for a position

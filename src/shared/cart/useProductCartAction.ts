@@ -6,7 +6,7 @@ import { useSlowSign } from '@/base/useSlowSign'
 import { now, timeSince } from '@/host/clock'
 import { fetchForTap } from '@/host/fetchedLater'
 import { fetchQuietly } from '@/host/fetchQuietly'
-import { firstPicture } from '@/host/firstPicture'
+import { firstScreen } from '@/host/firstPicture'
 import { log } from '@/host/log'
 import { onPageHide } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -43,7 +43,7 @@ const ONE_WISH = 400
 export function useProductCartAction({ onAdded }: { onAdded?(added: AddedToCart): unknown } = {}) {
   const cart = useCartStore()
   const signWhenSlow = useSlowSign()
-  void firstPicture().then(() => fetchQuietly(() => import('./putIntoCart')))
+  void firstScreen().then(() => fetchQuietly(() => import('./putIntoCart')))
 
   const selectedProduct = shallowRef<ProductDetail>()
   const selectedSkuId = ref('')

@@ -2,25 +2,13 @@ import { computed, ref, shallowRef } from 'vue'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { isValidPagePath, type PageQuery } from '@/base/pagePath'
 import { log } from '@/host/log'
-import { fetchBannersBySlotCode, type AdBanner } from './cms'
+import { requestBanners } from './adSlot'
+import type { AdBanner } from './cms'
 
 export interface AdPicture {
   key: string
   url: string
   banner: AdBanner
-}
-
-/** By slot: a page that shows one slot in several places asks once. */
-const adSlotRequests = new Map<string, Promise<AdBanner[]>>()
-
-async function requestBanners(slotCode: string): Promise<AdBanner[]> {
-  const request = adSlotRequests.get(slotCode) ?? fetchBannersBySlotCode(slotCode)
-  adSlotRequests.set(slotCode, request)
-  try {
-    return await request
-  } finally {
-    if (adSlotRequests.get(slotCode) === request) adSlotRequests.delete(slotCode)
-  }
 }
 
 /** The page that a banner leads to, if it leads to one. */

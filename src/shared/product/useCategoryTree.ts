@@ -7,6 +7,14 @@ import { ENABLEMENT_ROOT_CATEGORY_ID, fetchCategoryTree, removeCategoryById, typ
 
 const fetchTree = oneAtATime(fetchCategoryTree)
 
+let ahead: ReturnType<typeof fetchTree> | undefined
+
+/** With the start of the app: the page that shows them is still to come then, and takes the answer. */
+export function askForCategoriesAhead(): void {
+  ahead = fetchTree()
+  ahead.catch(() => {}) // the page tells it
+}
+
 /** The categories of goods, held once for all pages; services have a page of their own. */
 export function useCategoryTree() {
   const categories = usePageState<CategoryNode[]>('categories', [])
@@ -15,8 +23,10 @@ export function useCategoryTree() {
 
   /** False after a failure; the categories of an earlier load stay. */
   async function loadCategories(): Promise<boolean> {
+    const asked = ahead ?? fetchTree()
+    ahead = undefined
     try {
-      categories.value = removeCategoryById((await fetchTree()).categories, ENABLEMENT_ROOT_CATEGORY_ID)
+      categories.value = removeCategoryById((await asked).categories, ENABLEMENT_ROOT_CATEGORY_ID)
       gate.markPageRefreshed()
       return true
     } catch (failure) {
