@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useHomePage } from './useHomePage'
 
@@ -68,4 +69,26 @@ test('a pull ends, though an advertisement never comes', async () => {
   emit('pullDown')
   await vi.advanceTimersByTimeAsync(5000)
   expect(stopPullDown).toHaveBeenCalledOnce()
+})
+
+test('each tap on "首页" brings new goods, but not the categories that have just come', async () => {
+  const asked = { tree: 0, goods: 0 }
+  const http = {
+    async request({ url }: { url: string }) {
+      if (url.endsWith('/tree')) asked.tree++
+      if (url.endsWith('/findByRecommendations')) asked.goods++
+      const data = url.endsWith('/tree') ? { categories: [{ id: '1', categoryName: '面粉' }] } : [{ id: '1' }]
+      return { statusCode: 200, data: { code: 0, data }, header: {} }
+    },
+  }
+  const location = { devicePosition: () => new Promise<never>(() => {}) }
+  onTestFinished(replaceHost({ ...phone(), http, location }))
+  setActivePinia(createPinia())
+  invalidateEveryPage()
+  for (const taps of [1, 2]) {
+    const { result: home, close } = inPage(() => useHomePage({ refreshParts: async () => {} }))
+    await expect.poll(() => [home.categories.value.length, home.recommendInitialized.value]).toEqual([1, true])
+    expect(asked).toEqual({ tree: 1, goods: taps })
+    close()
+  }
 })

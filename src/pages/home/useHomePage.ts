@@ -39,7 +39,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
   const mayShowHomeSplash = () => isReleased.value && isDataReady.value && isPageVisible.value
   const homeSplash = useSplashScreen(SPLASH_POSITION_HOME, { mayShow: mayShowHomeSplash })
   const { refreshNotice, ...notice } = useHomeNotice()
-  const { categories, loadCategories } = useCategoryTree()
+  const { categories, loadCategories, areCategoriesOld } = useCategoryTree()
   const areCategoriesAwaited = ref(true)
   const areCategoriesLost = ref(false)
   async function askForCategories(): Promise<boolean> {
@@ -64,7 +64,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
     const products = takeFirstLoad() ?? (mayLeadAway() ? undefined : recommend.recommendRefresh())
     const isTreeLoaded = firstPicture().then(() => {
       if (!address.productLocation.value) fetchFinderAhead()
-      return askForCategories()
+      return categories.value.length > 0 && !areCategoriesOld() ? true : askForCategories()
     })
     await waitForHomeReady()
     await products
