@@ -42,7 +42,7 @@ export function useCategoryPage() {
     onLatePlace: () => void renewForPlace(),
   })
   const selection = usePageState<Selection>('category:selection', topCategorySelection(null))
-  const categoryLoading = ref(false)
+  const categoryLoading = ref(true) // with the first show
 
   const subCategories = computed(() => nodeWith(selection.value.categoryId, categories.value)?.children ?? [])
   const thirdCategories = computed(() => nodeWith(selection.value.subCategoryId, subCategories.value)?.children ?? [])
