@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
+import { keyedPaginationState } from '@/base/lists/paginationState'
 import type { Interceptor, NavigationKind } from '@/host/pages'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
@@ -84,15 +85,20 @@ test('a login that has ended leads back to the page that the buyer has opened un
   expect(opened).toEqual([`${login}?redirect=${encodeURIComponent(detail)}`])
 })
 
-test('a full storage that would lose the login is no reason to start anew', () => {
-  logIn('7')
+test('where a full storage would lose the login, the pages and lists of the last buyer go without a new start', () => {
+  const opened: string[] = []
   replaceHost({
     storage: {
       setItem: () => {
         throw new Error('full')
       },
     },
+    pages: { relaunch: async ({ url }) => (opened.push(url), { opened: true }) },
   })
+  logIn('7')
+  const list = keyedPaginationState<number>('aftersales')
+  list.list.value = [1]
   logIn('8')
-  expect(isOpen('replace', { url: orders })).toBe(true)
+  expect([isOpen('replace', { url: orders }), starts, opened, list.list.value]).toEqual([false, [], [orders], []])
+  expect(isOpen('relaunch', { url: orders })).toBe(true)
 })

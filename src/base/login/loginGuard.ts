@@ -1,9 +1,11 @@
+import { resetPaginationPrefix } from '@/base/lists/paginationState'
+import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { HOME_PAGE, isLoginPage, isPublicPage, pageUrlOf } from '@/base/pagePath'
 import { log } from '@/host/log'
-import { addInterceptor, pages, restart, routeBelow, type Interceptor } from '@/host/pages'
+import { addInterceptor, pages, relaunch, restart, routeBelow, type Interceptor } from '@/host/pages'
 import { isAskedForLogin, leaveProtectedPage, promptLogin } from './authCoordinator'
 import { clearSession } from './clearSession'
-import { getSessionProblem, isSessionValid, needsNewStart } from './session'
+import { getSessionProblem, isLoginStored, isSessionValid, needsNewStart, useSessionStore } from './session'
 
 /** Asks for the login that a page needs; afterwards the buyer gets to that page. */
 export function promptLoginForPage(url: string): void {
@@ -40,6 +42,14 @@ const backInterceptor: Interceptor = {
 /** A page that needs a login shows things of the buyer whose login it was. */
 const isPrivate = (url: string) => !isPublicPage(url) && !isLoginPage(url)
 
+/** Where storage is full a new start would lose the login: then all pages close, and what they have kept goes. */
+function startWithoutStorage(start: { url: string }): Promise<unknown> {
+  useSessionStore().isMemoryOfAnother = false
+  resetPageStatePrefix('')
+  resetPaginationPrefix('')
+  return relaunch(start)
+}
+
 /**
  * After another buyer's login the first way to any page is a new start there: no memory and no answer on its way
  * outlives that. Nobody gets to another buyer's pages, nor to one whose address names his order, payment or address.
@@ -51,7 +61,8 @@ const newStartInterceptor: Interceptor = {
     const [below] = stack.slice(0, -count).slice(-1)
     const target = url ?? (below ? pageUrlOf(below) : HOME_PAGE)
     const isOthers = (isPrivate(target) && target.includes('?')) || stack.some(({ route }) => isPrivate(route))
-    restart({ url: isOthers ? HOME_PAGE : target }).catch((failure: unknown) =>
+    const start = isLoginStored() ? restart : startWithoutStorage
+    start({ url: isOthers ? HOME_PAGE : target }).catch((failure: unknown) =>
       log('error', '[auth] 登录变更后重新启动失败:', failure),
     )
     return false

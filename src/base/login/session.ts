@@ -143,12 +143,11 @@ export const buyerOfPages = (): string =>
 export const isBuyerAwaited = (): boolean =>
   buyerOfPages() !== '' && toText(readStorage(LAST_BUYER_KEY)) === buyerOfPages()
 
-/**
- * Another buyer has logged in: the app has to start anew before it opens a page for him. Not where storage is full and
- * would lose his login.
- */
-export function needsNewStart(): boolean {
-  if (!getActivePinia() || !useSessionStore().isMemoryOfAnother) return false
+/** Another buyer has logged in: before a page opens for him, all that the app holds in memory has to go. */
+export const needsNewStart = (): boolean => getActivePinia() !== undefined && useSessionStore().isMemoryOfAnother
+
+/** Whether the app finds the login again after a new start: a full storage has not taken it. */
+export function isLoginStored(): boolean {
   const { token, lastBuyerId } = useSessionStore()
   const stored = readStoredSession()
   return stored.token === token && toText(stored.userInfo?.userId) === lastBuyerId
