@@ -1,10 +1,9 @@
 import { shallowReactive, watch, type Ref } from 'vue'
-import { newestWins, sameBuyer } from '@/base/lateAnswers'
+import { newestWins } from '@/base/lateAnswers'
 import { withPage } from '@/base/lists/paginationState'
 import { renewPages } from '@/base/lists/renewal'
 import { isHandledAuthError } from '@/base/login/authError'
-import { forgetForNextBuyer } from '@/base/login/buyerMemory'
-import { isStateInUse, resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
+import { isStateInUse, usePageState } from '@/base/navigation/pageState'
 import { ORDER_LIST_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { quiet } from '@/base/request/request'
 import { showFailure } from '@/base/request/showError'
@@ -25,7 +24,6 @@ export interface ListedOrder {
   /** when its time to pay ends */
   payUntil?: number
 }
-forgetForNextBuyer(() => resetPageStatePrefix('order:'))
 
 /** What one tab has loaded so far. */
 export interface OrderListTabState {
@@ -106,7 +104,6 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
    * finger must not fall back to its first rows. False when the answer came too late to show the orders as they are.
    */
   async function loadPages(tab: string, last: number, isMore: boolean): Promise<boolean> {
-    const isSameBuyer = sameBuyer()
     const cacheGeneration = getOrderDataGeneration()
     const fetch = (pageNum: number) => fetchPage(tab, pageNum)
     const getHeld = () => stateOf(tab).list
@@ -114,7 +111,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       const { pages, kept, failure } = isMore
         ? { pages: [await fetch(last)], kept: [], failure: undefined }
         : await renewPages({ count: last, fetchPage: fetch, getHeld, keyOf: idOf })
-      if (!isOpen || !isSameBuyer() || cacheGeneration !== getOrderDataGeneration()) return false
+      if (!isOpen || cacheGeneration !== getOrderDataGeneration()) return false
       if (isMore && last !== stateOf(tab).page + 1) return false // the tab has been opened anew
       time.value = now() // what is left to pay is reckoned from here
       let grown = { list: isMore ? getHeld() : [], leftOut: 0, hasMore: true }
@@ -179,10 +176,9 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
     const renewal = renewals.get(key) ?? newestWins()
     renewals.set(key, renewal)
     const isNewest = renewal.start()
-    const isSameBuyer = sameBuyer()
     try {
       const order = await orderApi.getBuyerOrderDetail(ids, quiet)
-      if (!isOpen || !isSameBuyer() || !isNewest()) return undefined
+      if (!isOpen || !isNewest()) return undefined
       unrenewed.delete(key)
       const receivedAt = now()
       time.value = receivedAt
