@@ -20,6 +20,16 @@ test.each([
     (value = '', name = '') => (name === 'PLATFORM_HOSTS' ? 'https://a.b http://c.d' : ofCompany(value)),
     { isUnprepared: false, isFit: false },
   ],
+  [
+    'an empty one',
+    (value = '', name = '') => (name === 'VITE_API_BASE_URL' ? '' : ofCompany(value)),
+    { isUnprepared: false, isFit: false },
+  ],
+  [
+    'one without a protocol',
+    (value = '', name = '') => (name === 'VITE_API_BASE_URL' ? 'api.company.example' : ofCompany(value)),
+    { isUnprepared: false, isFit: false },
+  ],
 ])('the company has given %s', (_, choose, found) => {
   for (const [name, value] of given) vi.stubEnv(name, choose(value, name))
   expect({ isUnprepared: isUnprepared(), isFit: !settingFaults().length }).toEqual(found)

@@ -21,19 +21,29 @@ const isOfSandbox = (value = '') => /\bsandbox\.test\b/.test(value) || value ===
 export const readSettings = (isSandbox = false) =>
   loadEnv(isSandbox ? SANDBOX_MODE : 'production', root, ['VITE_', 'PLATFORM_'])
 
+const readGiven = () => Object.entries(parseEnv(readFileSync(`${root}.env`, 'utf8')))
+
+/** How the company's own value begins. Only the further hosts may be left empty: the addresses may name them all. */
+function formOf(name: string, given = ''): RegExp {
+  if (name === 'PLATFORM_HOSTS') return /^(?!(.*\s)?http:)/i
+  return given.startsWith('https:') ? /^https:/i : /^\S/
+}
+
 /** Why a release can't be built with the settings as they are. */
-export const settingFaults = (): string[] =>
-  Object.entries(readSettings()).flatMap(([name, value]) => {
+export function settingFaults(): string[] {
+  const settings = readSettings()
+  return readGiven().flatMap(([name, given]) => {
+    if (!isOfSandbox(given)) return []
+    const value = settings[name] ?? ''
     if (isOfSandbox(value)) return `${name} still names the sandbox`
-    return /(^|\s)http:/i.test(value) ? `${name} begins with "http:", which the app's pages may not ask` : []
+    return formOf(name, given).test(value) ? [] : `${name} is empty, or an address without "https:"`
   })
+}
 
 /** Nobody has begun to prepare a release: what is built now is for a look at it. */
 export function isUnprepared(): boolean {
   const settings = readSettings()
-  return Object.entries(parseEnv(readFileSync(`${root}.env`, 'utf8'))).every(
-    ([name, value]) => !isOfSandbox(value) || settings[name] === value,
-  )
+  return readGiven().every(([name, value]) => !isOfSandbox(value) || settings[name] === value)
 }
 
 export function readRelease(isSandbox = false): Release {
