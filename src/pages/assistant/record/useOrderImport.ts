@@ -9,7 +9,10 @@ import { addAmounts } from '../ledger/money'
 import { usePendingChoice } from '../ledger/pendingChoice'
 import type { Ledger } from '../ledger/useLedger'
 
-/** Takes paid orders, or refunds, into the book. `getCategoryId` names the category chosen on the page: it is the sheet's until he picks another there. */
+/**
+ * Takes paid orders, or refunds, into the book. They get the category chosen on the page (`getCategoryId`), unless the
+ * buyer picks another one in the sheet.
+ */
 export function useOrderImport(ledger: Ledger, getType: () => LedgerPendingType, getCategoryId: () => string) {
   const importSheetVisible = ref(false)
   const importLoading = ref(false)
