@@ -43,7 +43,7 @@ test('over the turn of a month no budget is set for the month before, and the ne
     kept.filter((one) => one.month === Number(month))
   backend.answers['budget/add'] = ({ budgetMonth, amount }: Record<string, string>) =>
     void (kept = [...kept, { ...total, id: '10', amount: Number(amount), month: Number(budgetMonth) }])
-  const { totalInput, totalBudget, editTotal, saveMonthlyBudget, status } = await openBudget()
+  const { totalInput, totalBudget, totalEditing, editTotal, saveMonthlyBudget, status, page } = await openBudget()
   editTotal()
   totalInput.value = '600'
   vi.setSystemTime(new Date(2026, 3, 1, 0, 1))
@@ -59,6 +59,13 @@ test('over the turn of a month no budget is set for the month before, and the ne
     [3, 500],
     [4, 600],
   ])
+
+  // a phone that has slept over midnight
+  editTotal()
+  vi.setSystemTime(new Date(2026, 4, 1, 0, 1))
+  page.emit('show')
+  await settle()
+  expect([totalEditing.value, backend.toasts.at(-1)]).toEqual([true, '已进入新的月份，请查看后再操作'])
 })
 
 test('what is there is changed, whichever phone has set it; while nobody knows, nothing is sent', async () => {

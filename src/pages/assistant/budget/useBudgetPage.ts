@@ -13,7 +13,7 @@ import { currentLedgerMonth } from '../ledger/ledgerApi'
 import type { LedgerBudget, LedgerCategory } from '../ledger/ledgerRecords'
 import { getLedger } from '../ledger/useLedger'
 import { readAmount } from '../record/amountKeys'
-import { MonthEndedError, useLedgerBudget, type KnownBudgets } from './useLedgerBudget'
+import { useLedgerBudget, type KnownBudgets } from './useLedgerBudget'
 
 /** Share of the budget that is used, 0 to 100. */
 export const budgetProgress = (budget: LedgerBudget): number => Math.min(100, Math.max(0, budgetUse(budget).percent))
@@ -91,7 +91,11 @@ export function useBudgetPage() {
   /** A new one has begun: it has budgets of its own, and what was typed is kept for them. */
   watch(
     () => shownMonth.value.month,
-    () => void (user.isLoggedIn && open()),
+    () => {
+      if (!user.isLoggedIn) return
+      toast({ title: '已进入新的月份，请查看后再操作' })
+      void open()
+    },
   )
 
   const categoryName = ({ categoryId }: LedgerBudget): string =>
@@ -110,8 +114,7 @@ export function useBudgetPage() {
       return isDone
     } catch (failure) {
       log('error', `[assistant] ${o.what}失败:`, failure)
-      if (failure instanceof MonthEndedError) toast({ title: failure.message })
-      else showReason(failure, o.failed)
+      showReason(failure, o.failed)
       return false
     }
   }

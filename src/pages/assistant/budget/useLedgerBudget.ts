@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { helpful, newestForAll } from '@/base/lateAnswers'
+import { DroppedError } from '@/base/request/droppedError'
 import { sendChange } from '@/base/request/sendChange'
 import { changedElsewhere } from '@/components/forms/changedElsewhere'
 import { log } from '@/host/log'
@@ -12,11 +13,6 @@ import type { Ledger } from '../ledger/useLedger'
 
 type BudgetAmount = Pick<LedgerBudgetSaveRequest, 'budgetType' | 'categoryId' | 'amount'>
 export type KnownBudgets = Partial<BudgetAmount & { id: string }>[]
-
-/** Midnight has ended the month that was on show: the buyer is to see the new one before he changes it. */
-export class MonthEndedError extends Error {
-  override message = '已进入新的月份，请查看后再操作'
-}
 
 /** The budgets of the current book's month. */
 export function useLedgerBudget(ledger: Pick<Ledger, 'books' | 'month'>) {
@@ -52,7 +48,7 @@ export function useLedgerBudget(ledger: Pick<Ledger, 'books' | 'month'>) {
     saving.value = true
     const asked = key()
     async function read(): Promise<void> {
-      if (followCalendar()) throw new MonthEndedError()
+      if (followCalendar()) throw new DroppedError() // the page tells of the new month: he is to see it first
       await load()
       if (asked !== key()) throw new Error('账本已切换')
     }
