@@ -12,8 +12,12 @@ export function useImportCategory({ categories }: Pick<LedgerEntries, 'categorie
   async function pickCategory(): Promise<void> {
     const list = offered.value
     if (!list.length) return
-    const index = await pickOne({ title: '记账分类', items: list.map(({ name }) => name) })
-    if (index !== undefined) categoryId.value = list[index]?.id ?? ''
+    const index = Math.max(
+      0,
+      list.findIndex(({ id }) => id === categoryId.value),
+    )
+    const picked = await pickOne({ title: '记账分类', items: list.map(({ name }) => name), index })
+    if (picked !== undefined) categoryId.value = list[picked]?.id ?? ''
   }
 
   return { offered, categoryId, categoryName, pickCategory }

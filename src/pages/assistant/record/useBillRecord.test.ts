@@ -5,7 +5,10 @@ import { getLedger } from '../ledger/useLedger'
 import { useBillRecord } from './useBillRecord'
 
 let backs = 0
-const { backend, hold, count } = useLedgerBackend({ pages: { back: async () => void backs++ } })
+const { backend, hold, count } = useLedgerBackend({
+  pages: { back: async () => void backs++ },
+  ui: { pickOne: async ({ index = 0 }) => index }, // he agrees to what stands there
+})
 
 async function openRecord(query: Record<string, string> = {}) {
   backs = 0
@@ -173,6 +176,7 @@ test('while something else is saved the entry stays, and nothing is called saved
 })
 
 test('imported orders are imported, whatever becomes of the count after them', async () => {
+  backend.answers['category/list'] = ['10', '11'].map((id) => ({ id, name: id, type: 1 }))
   const { orderImport, selectRecordCategory } = await openRecord()
   backend.answers['message/list'] = [
     { id: '4', type: 1, orderAmount: 0.1 },
@@ -187,6 +191,7 @@ test('imported orders are imported, whatever becomes of the count after them', a
   selectRecordCategory('11')
   await orderImport.openOrderImportSheet()
   orderImport.toggleAllImportMessages()
+  await orderImport.pickCategory()
   backend.answers['message/pendingCount'] = 'lost'
   await orderImport.confirmOrderImport()
   await settle()
