@@ -100,22 +100,41 @@ test.each([
 test('what was sent without an answer is no change of another phone, and a pair stays as one phone has left it', () => {
   logIn('7')
   const open = () => {
-    const { result, close } = inPage(() => useDraft({ name: '', number: '', note: '' }))
+    const { result, close } = inPage(() => useDraft({ name: '', number: '', note: '' }, { unit: ['name', 'number'] }))
     result.takeRecord({ name: 'A', number: '1', note: '' })
     result.resumeDraft('form')
     return { ...result, close }
   }
-  const pair = ['name', 'number'] as const
   const first = open()
   Object.assign(first.form.value, { name: 'B', number: '2' })
-  first.putUpon({ name: 'A', number: '1', note: '' }, pair)
+  first.putUpon({ name: 'A', number: '1', note: '' })
   clearSession('server-expired')
   first.close()
   logIn('7')
 
   const { form, putUpon } = open()
   Object.assign(form.value, { name: 'A', number: '1', note: 'mine' })
-  const wanted = putUpon({ name: 'B', number: '2', note: '' }, pair)
+  const wanted = putUpon({ name: 'B', number: '2', note: '' })
   expect(wanted).toEqual({ name: 'A', number: '1', note: 'mine' })
-  expect(putUpon({ name: 'C', number: '2', note: 'theirs' }, pair)).toEqual({ name: 'C', number: '2', note: 'mine' })
+  expect(putUpon({ name: 'C', number: '2', note: 'theirs' })).toEqual({ name: 'C', number: '2', note: 'mine' })
 })
+
+test.each(['before', 'after'])(
+  'a draft taken up %s the record comes stays whole over the change of another phone',
+  (order) => {
+    logIn('7')
+    const open = (record: { name: string; number: string }) => {
+      const { result, close } = inPage(() => useDraft({ name: '', number: '' }, { unit: ['name', 'number'] }))
+      if (order === 'after') result.takeRecord(record)
+      result.resumeDraft('form')
+      if (order === 'before') result.takeRecord(record)
+      return { form: result.form, close }
+    }
+    const { form, close } = open({ name: 'A', number: '' })
+    form.value.name = 'mine'
+    clearSession('server-expired')
+    close()
+    logIn('7')
+    expect(open({ name: 'B', number: '2' }).form.value).toEqual({ name: 'mine', number: '' })
+  },
+)

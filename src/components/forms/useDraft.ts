@@ -31,11 +31,14 @@ export function useDraft<T extends object, P = never>(
   initial: Readonly<T>,
   {
     asKept = (form) => form,
+    unit = [],
     pictures = [],
     wish,
   }: {
     /** What the server makes of a form: the fields as they come back from it. */
     asKept?: (form: T) => T
+    /** Fields that are right only together: they stay as one of two phones has left them. */
+    unit?: readonly (keyof T)[]
     pictures?: DraftPictures<P>[]
     wish?: DraftWish
   } = {},
@@ -47,13 +50,19 @@ export function useDraft<T extends object, P = never>(
   let record: T | undefined
   /** for the record, as the server keeps it: it may have arrived without an answer */
   let sent: T[] = []
+  /** Taken up before the record has come: until then a field that he has emptied looks untouched. */
+  let resumed: string[] = []
 
   function typed(): Partial<T> {
     const fields = Object.keys(original) as (keyof T)[]
     const shown = toRaw(form.value) // lists and records as they were put in
-    const changed = fields.filter((field) => shown[field] !== original[field])
+    const changed = fields.filter((field) => shown[field] !== original[field] || resumed.includes(field as string))
     return Object.fromEntries(changed.map((field) => [field, shown[field]])) as Partial<T>
   }
+  const whole = (part: Partial<T>, from: T): Partial<T> =>
+    unit.some((field) => field in part)
+      ? { ...part, ...Object.fromEntries(unit.map((field) => [field, from[field]])) }
+      : part
   const isChanged = () => Object.keys(typed()).length > 0
 
   function fill(answer: Partial<T>, kept: Partial<T>): void {
@@ -67,18 +76,14 @@ export function useDraft<T extends object, P = never>(
   function takeRecord(answer: T): void {
     record = answer
     takeAnswer(answer)
+    resumed = []
   }
 
   /**
    * Right before a save: `present` is the record as it is now. Another phone may have changed it since, and only what was
-   * changed here takes the place of that. `unit` names fields that are right only together: they stay as one of the two
-   * has left them. Answers what is to be sent.
+   * changed here takes the place of that. Answers what is to be sent.
    */
-  function putUpon(present: T, unit: readonly (keyof T)[] = []): T {
-    const whole = (part: Partial<T>, from: T): Partial<T> =>
-      unit.some((field) => field in part)
-        ? { ...part, ...Object.fromEntries(unit.map((field) => [field, from[field]])) }
-        : part
+  function putUpon(present: T): T {
     const known = record ? [record, ...sent] : sent
     fill(whole(changedElsewhere(present, known), present), whole(typed(), toRaw(form.value)))
     const wanted = { ...toRaw(form.value) }
@@ -93,10 +98,12 @@ export function useDraft<T extends object, P = never>(
     )
     const open = wish?.held()
     if (!open && !isChanged() && !held.some((items) => items?.length)) return undefined
-    return { typed: typed(), sent, pictures: held, wish: open }
+    const isWhole = record !== undefined // before it comes the rest of a unit isn't known
+    return { typed: isWhole ? whole(typed(), toRaw(form.value)) : typed(), sent, pictures: held, wish: open }
   }
   function restore({ typed, sent: before = [], pictures: held = [], wish: open }: KeptForm): void {
     Object.assign(form.value, typed)
+    if (!record) resumed = Object.keys(typed)
     sent = before as T[]
     held.forEach((items, i) => items && pictures[i]?.restoreImages(items as P[]))
     if (open) wish?.resume(open)
@@ -130,6 +137,7 @@ export function useDraft<T extends object, P = never>(
   function endDraft(): void {
     keep()
     key.value = ''
+    resumed = []
   }
 
   return { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft }

@@ -47,6 +47,7 @@ export function useInvoiceTitleEdit() {
   })
   const { form, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyTitleForm, {
     asKept: formAsSaved,
+    unit: PAYER,
     wish: newTitle,
   })
 
@@ -97,7 +98,7 @@ export function useInvoiceTitleEdit() {
     })
 
   async function putUponPresent(): Promise<InvoiceTitleRequest> {
-    const title = putUpon(formOfTitle(await getInvoiceTitle(id.value, awaited)), PAYER)
+    const title = putUpon(formOfTitle(await getInvoiceTitle(id.value, awaited)))
     const problem = titleProblem(title)
     if (problem) throw new Error(problem)
     return toTitleBody(title)

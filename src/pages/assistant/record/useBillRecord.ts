@@ -58,6 +58,7 @@ export function useBillRecord() {
   const empty = { billType: 2 as LedgerBillType, categoryId: '', amountText: '', remark: '', billDate: today() }
   const { form, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(empty, {
     asKept: (bill) => ({ ...bill, amountText: `${readAmount(bill.amountText)}`, remark: bill.remark.trim() }),
+    unit: KIND,
     wish: newBill,
   })
   const side = computed(() => SIDES[form.value.billType])
@@ -147,7 +148,7 @@ export function useBillRecord() {
       throw mayHaveArrived ? new UnknownEndError() : problem
     })
     if (!knownBooks.includes(present.bookId)) throw new UneditableError(OTHER_BOOK) // moved by another phone
-    putUpon(formOf(present), KIND)
+    putUpon(formOf(present))
     if (!selectedCategory.value) await loadCategories()
   }
 

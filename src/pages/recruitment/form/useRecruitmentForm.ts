@@ -53,6 +53,7 @@ export function useRecruitmentForm() {
   })
   const { form, isChanged, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyJob, {
     asKept: (job) => toJobInput(normalizeRecruitmentJob(toJobForm(job))),
+    unit: SALARY,
     wish,
   })
   const jobId = ref('')
@@ -102,7 +103,7 @@ export function useRecruitmentForm() {
   })
 
   const putUponPresent = async (id: string): Promise<RecruitmentJobForm> =>
-    toJobForm(putUpon(toJobInput(await fetchJobDetail(id, awaited)), SALARY))
+    toJobForm(putUpon(toJobInput(await fetchJobDetail(id, awaited))))
 
   /** changes without an answer */
   const unanswered: RecruitmentJobForm[] = []

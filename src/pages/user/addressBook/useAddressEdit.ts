@@ -65,7 +65,10 @@ export function useAddressEdit() {
     correct: ({ addressId }, wanted) => changeAddress(addressId, wanted),
     page,
   })
-  const { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyAddress, { wish })
+  const { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyAddress, {
+    unit: PLACE_FIELDS,
+    wish,
+  })
   const saving = ref(false)
   const regionText = computed(() => formatRegion(form.value))
 
@@ -163,7 +166,7 @@ export function useAddressEdit() {
 
   async function putUponPresent(): Promise<AddressSaveRequest> {
     const present = await getShippingAddress(id, awaited)
-    return buildAddressSaveRequest(present ? putUpon(present, PLACE_FIELDS) : form.value)
+    return buildAddressSaveRequest(present ? putUpon(present) : form.value)
   }
 
   async function send(): Promise<Address> {
