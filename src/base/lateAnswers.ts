@@ -1,4 +1,5 @@
 import { loginNumber, readSession } from '@/base/login/session'
+import { isSilent } from '@/base/request/droppedError'
 import { sleep, toText } from '@/base/values'
 import { oneAtATimeFor } from './runningLoads'
 
@@ -12,7 +13,11 @@ export { HELP_PATIENCE, helpful, newestForAll, newestWins, oneAtATime, oneAtATim
 export const oneAtATimeForBuyer = <T>(load: () => Promise<T>): (() => Promise<T>) => oneAtATimeFor(loginNumber, load)
 
 /** For what stands beside a list and has no "重试" of its own, its filters say: a lost answer is asked for once more. */
-export const askedTwice = <T>(ask: () => Promise<T>): Promise<T> => ask().catch(() => sleep(1000).then(ask))
+export const askedTwice = <T>(ask: () => Promise<T>): Promise<T> =>
+  ask().catch((failure: unknown) => {
+    if (isSilent(failure)) throw failure // without a login it would only bring the next prompt
+    return sleep(1000).then(ask)
+  })
 
 /** Same buyer: take it before asking; it says whether the login that asked is still held. */
 export function sameBuyer(): () => boolean {
