@@ -85,6 +85,7 @@ describe('both lists', () => {
     uploadPublic.mockImplementation(async ([path = '']) => {
       most = Math.max(most, ++running)
       await new Promise((resolve) => setTimeout(resolve, path === '0.jpg' ? 20 : 1))
+      if (path === '0.jpg') expect(objectKeys.value).toEqual(['1.jpg', '3.jpg', '4.jpg']) // they don't wait for it
       running--
       if (path === '2.jpg') throw new Error('上传失败，请检查网络')
       return [{ provider: 'qiniu', objectKey: path, url: `https://c.test/${path}` }]

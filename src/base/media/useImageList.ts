@@ -74,16 +74,19 @@ export function useImageList<T extends ImageItem>(
     }
   }
 
-  /** Each for itself: one that fails takes no other with it. */
-  async function uploadAll(paths: LocalPath[], isWanted: () => boolean): Promise<{ items: T[]; failures: unknown[] }> {
-    const items: (T | undefined)[] = paths.map(() => undefined)
+  /** Each for itself: one that fails takes no other with it. Answers what went wrong. */
+  async function uploadAll(
+    paths: LocalPath[],
+    isWanted: () => boolean,
+    take: (item: T, place: number) => void,
+  ): Promise<unknown[]> {
     const failures: unknown[] = []
     const waiting = [...paths.entries()]
     const work = async () => {
       for (let next = waiting.shift(); next && isWanted(); next = waiting.shift()) {
         const [place, path] = next
         try {
-          items[place] = await upload(path)
+          take(await upload(path), place)
         } catch (failure) {
           failures.push(failure)
           if (isSilent(failure)) waiting.length = 0 // without a login the others fail too
@@ -91,7 +94,7 @@ export function useImageList<T extends ImageItem>(
       }
     }
     await Promise.all(Array.from({ length: UPLOADS }, work))
-    return { items: items.filter((item) => item !== undefined), failures }
+    return failures
   }
 
   function tellFailures([first, ...others]: unknown[], isAnyThere: boolean): void {
@@ -100,22 +103,33 @@ export function useImageList<T extends ImageItem>(
     showError(isSome ? new Error(text) : first, `${noun}上传失败`)
   }
 
-  /** The items that were added. */
+  /** The items that were added, and are still there. */
   async function addItems(): Promise<T[]> {
     const { paths, leftOut } = await choose()
     if (!paths.length) return []
     const isSameList = sameList()
     const hideLoading = loading('上传中...')
     uploading.value = true
-    const { items, failures } = await uploadAll(paths, isSameList)
+    let isCut = leftOut > 0
+    const places = new Map<string, number>()
+    /** At once, and where the buyer chose it: many photos take minutes, and a draft keeps those that are there. */
+    const take = (item: T, place: number) => {
+      if (!isSameList()) return
+      const items = [...imageItems.value]
+      isCut ||= items.length >= maxCount
+      if (items.length >= maxCount) return
+      const next = items.findIndex(({ objectKey }) => (places.get(objectKey) ?? -1) > place)
+      items.splice(next < 0 ? items.length : next, 0, item)
+      places.set(item.objectKey, place)
+      imageItems.value = items
+    }
+    const failures = await uploadAll(paths, isSameList, take)
     hideLoading()
     if (!isSameList()) return []
     uploading.value = false
-    if (failures.length) tellFailures(failures, items.length > 0)
-    const added = items.slice(0, maxCount - imageItems.value.length)
-    imageItems.value = [...imageItems.value, ...added]
-    if (!failures.length && (leftOut || added.length < items.length)) tellLimit()
-    return added
+    if (failures.length) tellFailures(failures, places.size > 0)
+    else if (isCut) tellLimit()
+    return imageItems.value.filter(({ objectKey }) => places.has(objectKey))
   }
 
   return {
