@@ -1,6 +1,6 @@
-import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { serveApp, startSandbox } from '../../sandbox/serve'
+import { testedApp } from '../../scripts/build.mjs'
 import { startFiles } from '../../scripts/startSize.mjs'
 import { findWebKit } from '../../scripts/webkit.mjs'
 import { openIphone } from './iphone'
@@ -13,7 +13,8 @@ test('a start that loses each late file once misses nothing in the end', async (
   for (const position of [1, 2]) await control('splash.set', { position, on: false })
   await control('version.offer', { forceUpdate: true })
 
-  const first = startFiles(fileURLToPath(new URL('../../dist', import.meta.url)))
+  await page.waitForLoadState('networkidle') // what the search page still waits for, the next start never asks for
+  const first = startFiles(testedApp)
   const lost = new Set<string>()
   const missing = new Set<string>()
   await page.route('**/assets/*.{js,css}', async (route) => {
