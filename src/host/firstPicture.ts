@@ -17,7 +17,13 @@ export function awaitFirstPicture(): void {
       resolve()
     }
   })
-  complete = shown.then(() => new Promise((resolve) => setTimeout(resolve, COMPLETION)))
+  complete = shown.then(
+    () =>
+      new Promise<void>((resolve) => {
+        setTimeout(resolve, COMPLETION)
+        for (const kind of ['pointerdown', 'focusin']) window.addEventListener(kind, () => resolve(), { once: true })
+      }),
+  )
 }
 
 export const reportFirstPicture = (): void => report()
@@ -25,7 +31,7 @@ export const reportFirstPicture = (): void => report()
 /** While the app starts, what only completes the first page waits until the page itself is on the screen. */
 export const firstPicture = (): Promise<void> => shown
 
-/** What is not in sight waits until the rest of the first screen has had its time too. */
+/** What is not in sight waits until the rest of the first screen has had its time too, or the buyer goes on. */
 export const firstScreen = (): Promise<void> => complete
 
 /** The same as `firstPicture` for a part of the page: false until then. */

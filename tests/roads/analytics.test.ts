@@ -14,6 +14,7 @@ test('the collector learns of a road from the home page to the paid order, in or
   for (const position of [1, 2]) await control('splash.set', { position, on: false })
   await page.context().grantPermissions(['geolocation'])
   await page.context().setGeolocation({ latitude: 30.27, longitude: 120.15 })
+  await page.waitForFunction(() => localStorage.getItem('analytics_enabled')) // as after his login
   await open('/')
   await page.locator('.buyer-product-card').first().tap()
   await page.getByText('加入购物车').tap()
