@@ -13,14 +13,14 @@ const isTyping = () => document.activeElement?.matches('input, textarea, [conten
 
 /**
  * The keyboard covers the window's lower end, or on older phones makes the whole window smaller. Pages that ask for it
- * end above the covered part, and keep the field in sight that is being filled.
+ * end above the covered part, and keep the field in sight that is being filled. `whole` is the window without it: the
+ * buyer may be typing already when this file comes.
  */
-export function followKeyboard(): void {
+export function followKeyboard(whole = { width: window.innerWidth, height: window.innerHeight }): void {
   const view = window.visualViewport
   if (!view) return
-  let whole = { width: window.innerWidth, height: window.innerHeight }
 
-  view.addEventListener('resize', () => {
+  const look = () => {
     const { innerWidth, innerHeight } = window
     const covered = Math.max(0, innerHeight - view.height * view.scale) // zooming in is no keyboard
     document.documentElement.style.setProperty('--keyboard-height', `${covered}px`)
@@ -33,5 +33,7 @@ export function followKeyboard(): void {
     if (now === height) return
     height = now
     for (const listener of [...listeners]) listener({ height })
-  })
+  }
+  view.addEventListener('resize', look)
+  look()
 }

@@ -35,7 +35,8 @@ export function listenToSystem(frame: Element): void {
   setPageCover(setCovered)
   followPreloads()
   window.addEventListener('resize', resizePages)
-  void firstScreen().then(async () => (await fetchQuietly(() => import('./keyboard'))).followKeyboard())
+  const whole = { width: window.innerWidth, height: window.innerHeight }
+  void firstScreen().then(async () => (await fetchQuietly(() => import('./keyboard'))).followKeyboard(whole))
   if (systemInfo().osName === 'ios') {
     void fetchQuietly(() => import('./stack/edgeSwipe')).then(({ drawEdgeSwipe }) => drawEdgeSwipe(frame))
   }
