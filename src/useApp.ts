@@ -11,6 +11,7 @@ import { nextTurn, now, timeSince } from '@/host/clock'
 import { fetchQuietly } from '@/host/fetchQuietly'
 import { firstPicture, firstScreen } from '@/host/firstPicture'
 import { log } from '@/host/log'
+import { addInterceptor } from '@/host/pages'
 import { onAppHide, onAppLaunch, onAppShow } from '@/host/start'
 import { capturePromoterFromLaunch } from '@/shared/account/promoter'
 import { useUserStore } from '@/shared/account/userStore'
@@ -61,11 +62,20 @@ export function useApp(): void {
     }
   }
 
+  /** Where the buyer goes before that script is there. */
+  const ways: { url?: string; from: string }[] = []
+  const endNotes = addInterceptor('push', {
+    before: ({ url }) => void ways.push({ url, from: toPagePath(getCurrentPageUrl()) }),
+  })
+
   onAppLaunch((options) => {
     log('log', 'App Launch - 酥禾仓销售平台')
     void ensureCdnDomains()
     capturePromoterFromLaunch(options)
-    void visits.then(({ beginApp }) => beginApp())
+    void visits.then(({ beginApp }) => {
+      endNotes()
+      beginApp(ways)
+    })
   })
 
   let lastShowTime = -Infinity

@@ -3,6 +3,7 @@ import {
   analytics,
   analyticsConfigPoller,
   installNavigationTracking,
+  interceptProductNavigation,
   startAnalyticsConfigPolling,
   trackAppHideStep,
   trackAppShowStep,
@@ -33,8 +34,10 @@ const offerUpdate = oneAtATime(async () => {
   }
 })
 
-export function beginApp(): void {
+/** `ways` are those that the buyer has gone by then. */
+export function beginApp(ways: { url?: string; from: string }[]): void {
   analytics.trackAppLaunch()
+  ways.forEach(interceptProductNavigation)
   for (const kind of ['push', 'replace', 'relaunch', 'switchTab', 'back'] as const) installNavigationTracking(kind)
   startAnalyticsConfigPolling()
   checkForUpdate().catch((failure: unknown) => log('warn', '[AppUpdate] 版本检查失败:', failure))

@@ -9,4 +9,10 @@ export {
   trackProductDetailView,
 } from './commerce'
 export { analyticsConfigPoller, grantAnalyticsConsent, startAnalyticsConfigPolling } from './configPoller'
-export { installNavigationTracking, productPageSource, trackAppHideStep, trackAppShowStep } from './pageTracking'
+export {
+  installNavigationTracking,
+  interceptProductNavigation,
+  productPageSource,
+  trackAppHideStep,
+  trackAppShowStep,
+} from './pageTracking'

@@ -46,10 +46,10 @@ export function trackCurrentPageView(source = 'route', force = false): void {
 const productLink = /^\/?pages\/product\/detail\?(?:[^#]*?&)??id=([^&#]+)/
 
 /** Remembers which page led to a product, for the product's own events. */
-export function interceptProductNavigation({ url = '' }: { url?: string }): void {
+export function interceptProductNavigation({ url = '', from }: { url?: string; from?: string }): void {
   const productId = toEventText(decodeText(productLink.exec(url)?.[1] ?? ''))
   if (!productId) return
-  const source = current?.path ?? readCurrentPage()?.path ?? 'app_launch'
+  const source = from ?? current?.path ?? readCurrentPage()?.path ?? 'app_launch'
   productClickSources.set(productId, source)
   trackCommerceEvent('product_click', { product_id: productId, source_page: source })
 }

@@ -1,6 +1,8 @@
 import { resetPaginationPrefix } from '@/base/lists/paginationState'
 import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { HOME_PAGE, isLoginPage, isPublicPage, pageUrlOf } from '@/base/pagePath'
+import { removeStorage } from '@/base/storage'
+import { LAST_TAB_BAR_PATH_KEY } from '@/base/storageKeys'
 import { log } from '@/host/log'
 import { addInterceptor, pages, relaunch, restart, routeBelow, type Interceptor } from '@/host/pages'
 import { isAskedForLogin, leaveProtectedPage, promptLogin } from './authCoordinator'
@@ -61,6 +63,7 @@ const newStartInterceptor: Interceptor = {
     const [below] = stack.slice(0, -count).slice(-1)
     const target = url ?? (below ? pageUrlOf(below) : HOME_PAGE)
     const isOthers = (isPrivate(target) && target.includes('?')) || stack.some(({ route }) => isPrivate(route))
+    if (isOthers) removeStorage(LAST_TAB_BAR_PATH_KEY) // else the app opens on the last buyer's tab
     const start = isLoginStored() ? restart : startWithoutStorage
     start({ url: isOthers ? HOME_PAGE : target }).catch((failure: unknown) =>
       log('error', '[auth] 登录变更后重新启动失败:', failure),
