@@ -267,6 +267,7 @@ const paysSeenAmount: Guard = async (day, hand) => {
     const told = () => day.story.filter((one) => one.includes('支付金额已变动')).length
     await hand.until(`word ${changes} of the new amount`, async () => told() === changes)
     expectThat(!outsideApp(day.page), 'the other app asks for another amount')
+    await day.page.getByText('支付金额已变动').waitFor({ state: 'hidden' }) // the same word again is read as one
   }
   const due = partsOf(buying.buyerId).filter(({ status }) => status === 0)
   await hand.tap(/^确认支付¥/)
