@@ -6,7 +6,7 @@ import { after, nextTurn } from '@/host/clock'
 import { fetchPicture } from '@/host/firstPicture'
 import { askedPage } from '@/host/start'
 import { useProductLocation } from '@/shared/address/useProductLocation'
-import { askForBannersAhead, fetchAdSlotPictures } from '@/shared/cms/adSlot'
+import { askForBannersAhead } from '@/shared/cms/adSlot'
 import { AD_SLOT_CODES } from '@/shared/cms/cms'
 import { askForProductAhead } from '@/shared/product/detailAhead'
 import { getProductThumbnail } from '@/shared/product/productFields'
@@ -46,7 +46,6 @@ export function beginFirstLoad(): void {
   products = firstProducts()
   begun = refreshProducts(productLocation.value)
   askForBannersAhead(AD_SLOT_CODES.HOME_MID)
-  nextTurn(() => void fetchAdSlotPictures().catch(() => {})) // behind the requests; asked for again when the page wants it
 }
 
 /** When the page had better be drawn: with its first products, or soon without them. */
