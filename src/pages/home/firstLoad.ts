@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { getInitialTabPath } from '@/base/navigation/tabPages'
 import { HOME_PAGE, toPagePath } from '@/base/pagePath'
 import { fetchFinderAhead } from '@/base/place/useLocation'
-import { after, nextTurn } from '@/host/clock'
+import { after } from '@/host/clock'
 import { fetchPicture } from '@/host/firstPicture'
 import { askedPage } from '@/host/start'
 import { useProductLocation } from '@/shared/address/useProductLocation'
@@ -42,9 +42,9 @@ export function beginFirstLoad(): void {
     return
   }
   if ((route !== '' && route !== HOME_PAGE) || getInitialTabPath() !== HOME_PAGE) return
-  askForCategoriesAhead()
   products = firstProducts()
   begun = refreshProducts(productLocation.value)
+  askForCategoriesAhead()
   askForBannersAhead(AD_SLOT_CODES.HOME_MID)
 }
 
