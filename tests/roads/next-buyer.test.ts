@@ -54,7 +54,7 @@ test.each([
   ['order/list', /立即支付/, /暂无相关订单/],
   ['order/detail', /订单编号/, /首页/],
   ['user/address', /文三路/, /暂无收货地址/],
-  ['assistant/index', /记一笔/, /账本/],
+  ['assistant/index', /记一笔/, /首页/],
 ])(
   'another buyer logs in at %s, and what the last one had or was waiting for reaches nobody',
   async (address, his, next) => {

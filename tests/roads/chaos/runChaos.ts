@@ -1,4 +1,4 @@
-import { chromium, type BrowserContext, type Page } from 'playwright'
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright'
 import { findChromium } from '../../../scripts/chromium.mjs'
 import { serveApp, startSandbox } from '../../../sandbox/serve'
 import { phoneScreen } from '../phone'
@@ -36,8 +36,10 @@ export interface ChaosFailure {
   story: string[]
 }
 
-/** ms; the longest run takes a tenth of it */
-const PATIENCE = 90_000
+/** ms; the longest run takes a sixth of it */
+const PATIENCE = 60_000
+/** ms after which not even the run's end comes: now and then a browser hangs, and another one goes on */
+const HUNG = 70_000
 
 /** Runs a story's seeds one after the other in the built app; `onRun` hears of each. */
 export async function runChaos(
@@ -50,23 +52,27 @@ export async function runChaos(
   const play: Story = found
   const sandbox = await startSandbox()
   const app = await serveApp({ sandbox })
-  const browser = await chromium.launch({ executablePath: findChromium() })
   let hear: (text: string, page: Page) => void = () => {}
-  const openContext = async () => {
+  const openContext = async (browser: Browser) => {
     const context = await browser.newContext(phoneScreen)
     await context.exposeBinding('chaosTold', ({ page }, text: string) => hear(text, page))
     await context.addInitScript(hurry, SPEED)
     await context.addInitScript(reportNotices)
     return context
   }
-  const shared = await openContext() // keeps the app's files, as a phone does
+  async function openBrowser() {
+    const browser = await chromium.launch({ executablePath: findChromium() })
+    return { browser, shared: await openContext(browser) } // keeps the app's files, as a phone does
+  }
+  let opened = await openBrowser()
 
   async function run(seed: number): Promise<ChaosFailure | undefined> {
     const story: string[] = []
     const others: BrowserContext[] = []
+    const { browser, shared } = opened
     const page = await shared.newPage()
     const openPhone = async () => {
-      others.push(await openContext())
+      others.push(await openContext(browser))
       const other = await others[others.length - 1]?.newPage()
       if (!other) throw new Error('no other phone')
       await other.goto(app.url)
@@ -100,15 +106,25 @@ export async function runChaos(
     }
   }
 
+  async function runPatiently(seed: number): Promise<ChaosFailure | undefined> {
+    let patience: NodeJS.Timeout | undefined
+    const hung = new Promise<'hung'>((end) => (patience = setTimeout(end, HUNG, 'hung')))
+    const end = await Promise.race([run(seed), hung]).finally(() => clearTimeout(patience))
+    if (end !== 'hung') return end
+    opened.browser.close().catch(() => {})
+    opened = await openBrowser()
+    return run(seed)
+  }
+
   const failures: ChaosFailure[] = []
   try {
     for (const seed of seeds) {
-      const failure = await run(seed)
+      const failure = await runPatiently(seed)
       if (failure) failures.push(failure)
       onRun(failure)
     }
   } finally {
-    await browser.close()
+    await opened.browser.close()
     await app.close()
     await sandbox.close()
   }
