@@ -48,7 +48,7 @@ const everythingOn = (page: Page) =>
   }, UNANSWERED_KEYS)
 
 test.each([
-  ['home/index', /./, /首页/],
+  ['home/index', /推荐商品/, /首页/],
   ['user/index', /张小禾/, /烘焙主理人5678/],
   ['cart/index', /结算\([1-9]/, /辛苦忙碌一天/],
   ['order/list', /立即支付/, /暂无相关订单/],
@@ -66,7 +66,7 @@ test.each([
     const query = address === 'order/detail' ? `?orderId=${part?.orderId}&subOrderId=${part?.id}` : ''
     await open(`pages/${address}${query}`)
     await page.getByText(his).first().waitFor()
-    await page.waitForTimeout(1000) // a return within a second is the same one
+    await page.waitForTimeout(1500) // a return within a second is the same one
     await page.evaluate('hold()')
     if (address.startsWith('assistant/')) await page.getByText('记一笔').tap() // its first page asks once
     await expect.poll(() => page.evaluate('held.length')).toBeGreaterThan(0)
