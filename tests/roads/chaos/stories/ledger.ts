@@ -203,7 +203,10 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
   const say = (text: string) => story.push(`${name}: ${text}`)
 
   if (await logsIn(partner, buttons, say)) return
-  if (!page.url().includes('pages/assistant')) return void (await page.goto(`${keeping.url}pages/assistant/index`))
+  if (!page.url().includes('pages/assistant')) {
+    // the app may be on its way to a new start: he tries again
+    return void (await page.goto(`${keeping.url}pages/assistant/index`).catch(() => {}))
+  }
   if (chance(0.02)) return logOut(keeping, partner)
   if (buttons.includes('继续提交')) return decide(keeping, partner)
   if (buttons.includes('取消')) return void (await tapOn(page, '取消', 1)) // a question that came late
@@ -213,7 +216,10 @@ async function act(keeping: Bookkeeping, partner: Partner, { chance, pick, upTo 
     return void (await takeBook(page, name))
   }
   if (page.url().includes('assistant/record')) {
-    if (buttons.includes('返回账本')) return void (await tapOn(page, '返回账本', 1)) // it was deleted meanwhile
+    if (buttons.includes('返回账本')) {
+      leaveBehind(keeping, partner) // it was deleted meanwhile
+      return void (await tapOn(page, '返回账本', 1))
+    }
     if (buttons.includes('重试')) return void (await tapOn(page, '重试', 1))
     const title = buttons.find((text) => text.startsWith('当前记入'))
     if (title && chance(0.06)) return void (await tapOn(page, title, 1))
