@@ -1,4 +1,3 @@
-import { firstPicture } from './firstPicture'
 import { seam } from './seam'
 
 export const now = seam('clock.now', (): number => Date.now())
@@ -44,23 +43,10 @@ export const nextPicture = (): Promise<void> =>
     setTimeout(resolve, document.hidden ? 0 : 1000)
   })
 
-let busyUntil = 0
-/** The buyer waits for something that needs the processor whole: for so many ms nothing counts as idle. */
-export function keepBusy(ms: number): void {
-  busyUntil = Math.max(busyUntil, steadyNow() + ms)
-}
-
-/**
- * Runs once the processor has nothing more urgent to do, at the latest a second after the first picture: what nobody
- * waits for must not hold up what is on its way to the screen.
- */
-export function whenIdle(fn: () => void): void {
-  void firstPicture().then(() => {
-    const wait = busyUntil - steadyNow()
-    if (wait > 0) after(wait, () => whenIdle(fn))
-    else if ('requestIdleCallback' in globalThis) requestIdleCallback(fn, { timeout: 1000 })
-    else setTimeout(fn, 100)
-  })
+/** In the first moment in which the processor has nothing to do; `latest` in ms. */
+export function inPause(latest: number, fn: () => void): void {
+  if ('requestIdleCallback' in globalThis) requestIdleCallback(fn, { timeout: latest })
+  else setTimeout(fn, latest / 10) // such an engine doesn't tell
 }
 
 const dateForm = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[ T](\d{1,2}):(\d{1,2})(?::(\d{1,2})(?:\.\d+)?)?)?$/

@@ -36,8 +36,3 @@ export const firstScreen = (): Promise<void> => complete
 
 /** The same as `firstPicture` for a part of the page: false until then. */
 export const hasFirstPicture: Readonly<Ref<boolean>> = isShown
-
-/** The element that shows it later finds it there. */
-export const fetchPicture = (url: string): void => {
-  new Image().src = url
-}

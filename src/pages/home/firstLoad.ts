@@ -2,14 +2,13 @@ import { watch } from 'vue'
 import { getInitialTabPath } from '@/base/navigation/tabPages'
 import { HOME_PAGE, toPagePath } from '@/base/pagePath'
 import { fetchFinderAhead } from '@/base/place/useLocation'
-import { after } from '@/host/clock'
-import { fetchPicture } from '@/host/firstPicture'
+import { after, inPause, nextTurn } from '@/host/clock'
+import { hasFirstPicture } from '@/host/firstPicture'
 import { askedPage } from '@/host/start'
 import { useProductLocation } from '@/shared/address/useProductLocation'
 import { askForBannersAhead } from '@/shared/cms/adSlot'
 import { AD_SLOT_CODES } from '@/shared/cms/cms'
 import { askForProductAhead } from '@/shared/product/detailAhead'
-import { getProductThumbnail } from '@/shared/product/productFields'
 import { askForCategoriesAhead } from '@/shared/product/useCategoryTree'
 import { keptFeeds, refreshProducts } from './useHomeRecommend'
 
@@ -20,14 +19,17 @@ const PRODUCT_PAGE = '/pages/product/detail'
 const CATEGORY_PAGE = '/pages/category/index'
 
 let begun: Promise<void> | undefined
-let products: Promise<void> | undefined
-let due: Promise<void> | undefined
+let products: Promise<unknown> | undefined
+let due: Promise<unknown> | undefined
 
-/** The first one's picture comes while the page is being drawn; more would keep it from the screen. */
-async function firstProducts(): Promise<void> {
-  await new Promise((resolve) => watch(() => keptFeeds().value.length, resolve, { once: true, flush: 'sync' }))
-  const [first] = keptFeeds().value[0]?.fixedItems ?? []
-  if (first) fetchPicture(getProductThumbnail(first.product))
+const firstProducts = () =>
+  new Promise((resolve) => watch(() => keptFeeds().value.length, resolve, { once: true, flush: 'sync' }))
+
+/** Afterwards the page asks by itself. */
+function askForFirstScreen(): void {
+  if (hasFirstPicture.value) return
+  askForCategoriesAhead()
+  askForBannersAhead(AD_SLOT_CODES.HOME_MID)
 }
 
 /** Asks for what the first page shows before there is a page: the home page's categories and products, or what a link names. */
@@ -44,12 +46,11 @@ export function beginFirstLoad(): void {
   if ((route !== '' && route !== HOME_PAGE) || getInitialTabPath() !== HOME_PAGE) return
   products = firstProducts()
   begun = refreshProducts(productLocation.value)
-  askForCategoriesAhead()
-  askForBannersAhead(AD_SLOT_CODES.HOME_MID)
+  nextTurn(() => inPause(200, askForFirstScreen)) // in a fast network the products are there before, and are drawn first
 }
 
 /** When the page had better be drawn: with its first products, or soon without them. */
-export const firstDrawingDue = (): Promise<void> =>
+export const firstDrawingDue = (): Promise<unknown> =>
   (due ??= Promise.race([products, new Promise<void>((resolve) => after(PATIENCE, resolve))]))
 
 /** For the page, once. */
