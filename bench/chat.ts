@@ -30,6 +30,7 @@ interface Times {
   shown: number
 }
 async function shownAt(page: Page): Promise<Times> {
+  await page.waitForTimeout(1200) // a question from outside would cost the two pages alike and flatter the ratio
   await page.waitForFunction(() => (window as { chat?: Partial<Times> }).chat?.shown)
   return page.evaluate(() => {
     const { tapped = 0, shown = 0 } = (window as { chat?: Partial<Times> }).chat ?? {}

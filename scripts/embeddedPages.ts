@@ -32,16 +32,11 @@ const filesFirst: Plugin = {
   name: 'files-first',
   transformIndexHtml: {
     order: 'post',
-    handler: (html) => {
-      const files = [
-        ...html.matchAll(
-          /<script type="module" crossorigin src="([^"]+)"|<link rel="stylesheet" crossorigin href="([^"]+)"/g,
-        ),
-      ].map(([, script, styles]) =>
-        script
-          ? `<link rel="modulepreload" crossorigin href="${script}">`
-          : `<link rel="preload" as="style" crossorigin href="${styles}">`,
-      )
+    handler(html, { bundle = {} }) {
+      const files = Object.values(bundle).flatMap(({ type, fileName }) => {
+        if (type === 'chunk') return `<link rel="modulepreload" crossorigin href="/${fileName}">`
+        return fileName.endsWith('.css') ? `<link rel="preload" as="style" crossorigin href="/${fileName}">` : []
+      })
       return html.replace('<script src=', `${files.join('\n    ')}\n    <script src=`)
     },
   },
@@ -125,7 +120,12 @@ export function embeddedPages(): Plugin {
         this.emitFile({ type: 'asset', fileName, source: await buildDocument(file) })
       }
       for (const [name, input] of Object.entries(modules)) {
-        const options = { assetsDir: `hybrid/html/${name}`, assetsInlineLimit: 2048, rollupOptions: { input } }
+        const options = {
+          assetsDir: `hybrid/html/${name}`,
+          assetsInlineLimit: 2048,
+          cssCodeSplit: false, // what comes late would ask for its styles only then
+          rollupOptions: { input },
+        }
         const parts = await buildApart(
           mode,
           options,

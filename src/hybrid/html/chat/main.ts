@@ -1,4 +1,3 @@
-import './askFirst' // before all that takes time
 import { createApp } from 'vue'
 import '@/styles/tokens.css'
 import '@/styles/base.css'

@@ -40,11 +40,15 @@ it('carries ids of any length, both ways', async () => {
   ])
 })
 
-it('ends the chat once when the login has ended, however many calls learn it', async () => {
-  onLoginEnd(endChat)
+it.each([
+  ['also when calls learn it before the page stands', false],
+  ['however many learn it later', true],
+])('ends the chat once when the login has ended, %s', async (_, isThere) => {
+  if (isThere) onLoginEnd(endChat)
   httpFetch.mockResolvedValue(answered('<html>', 401))
   const calls = [chatRequest('a'), chatRequest('b')]
   for (const call of calls) await expect(call).rejects.toMatchObject({ message: '登录已失效', status: 401 })
+  if (!isThere) onLoginEnd(endChat)
   await expect(chatRequest('c')).rejects.toThrow('聊天会话已失效')
   expect([told, httpFetch.mock.calls.length]).toEqual([[{ type: 'auth-expired' }, 'back'], 2])
 })

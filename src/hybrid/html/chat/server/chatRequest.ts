@@ -21,11 +21,14 @@ export class ChatApiError extends Error {
 }
 
 type LoginEndListener = (token: string) => void
-let tellLoginEnd: LoginEndListener = () => {}
+let unheard: string | undefined
+let tellLoginEnd: LoginEndListener = (token) => (unheard = token)
 
-/** Hears of every call whose login the server no longer takes, and which login it was. */
+/** Hears of every call whose login the server no longer takes, and which login it was; also of one that came before. */
 export function onLoginEnd(listener: LoginEndListener): void {
   tellLoginEnd = listener
+  if (unheard !== undefined) listener(unheard)
+  unheard = undefined
 }
 
 interface SentRequest {

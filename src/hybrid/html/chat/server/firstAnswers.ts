@@ -1,5 +1,5 @@
 import { bootstrapChatSession, type ChatLaunchContext } from '../launch/launch'
-import { chatAPI, type ChatLoginSession } from './chatAPI'
+import { chatAPI, type ChatLoginSession, type PrepareSendResult } from './chatAPI'
 import type { ChatConversation } from './conversations'
 
 /** The conversation to open; none for the list. */
@@ -19,14 +19,18 @@ export function resolveLaunchConversation(context: ChatLaunchContext): Promise<C
 interface FirstAnswers {
   session?: Promise<ChatLoginSession>
   conversation?: Promise<ChatConversation | undefined>
+  /** of that conversation, once the server has made it ready at the gateway */
+  prepared?: Promise<PrepareSendResult | undefined>
 }
 let answers: FirstAnswers = {}
 
-/** Every opening needs these two, so they are on their way while the page sets itself up. */
+/** Every opening needs these, so they are on their way while the page sets itself up. */
 export function askFirst(): void {
   try {
     const { context } = bootstrapChatSession()
-    answers = { session: chatAPI.createLoginSession(), conversation: resolveLaunchConversation(context) }
+    const conversation = resolveLaunchConversation(context)
+    const prepared = conversation.then((one) => one && chatAPI.prepareSend(one.id))
+    answers = { conversation, prepared, session: chatAPI.createLoginSession() }
     for (const answer of Object.values(answers)) answer.catch(() => {}) // whoever takes it sees it fail
   } catch {
     // what is wrong with the launch the entry view finds out and tells

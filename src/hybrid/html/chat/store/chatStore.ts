@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { newestWins } from '@/base/runningLoads'
+import { after } from '@/host/clock'
 import { isHidden } from '@/host/frame/kit'
 import { targetOf } from '../gateway/pelkoAdapter'
 import type { PelkoManager } from '../gateway/PelkoManager'
@@ -22,6 +23,9 @@ import { createRecovery } from './recovery'
 import { createSending } from './sending'
 import { createState, emptyState, type KnownConversation } from './state'
 import { createUnsent } from './unsent'
+
+/** ms that the first view waits for its messages: drawing it twice would keep a cheap phone busy for longer */
+const PATIENCE = 50
 
 /** All that the chat page knows and does; the views show it and call it. */
 export function createChatStore(manager: PelkoManager = pelkoManager) {
@@ -92,6 +96,9 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     return history.loadHistoryOf(id)
   }
 
+  /** Of the conversation that the chat was opened for, until its view takes it over. */
+  let launched: { id: string; load: Promise<boolean> } | undefined
+
   /** Answers the conversation to open, none for the list. Only what keeps the chat from working makes it fail. */
   async function initialize(context: ChatLaunchContext): Promise<KnownConversation | undefined> {
     const isValid = isCurrent()
@@ -104,7 +111,11 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
       await firstPage
       if (!isValid()) return undefined
       recovery.begin()
-      if (conversation) void loadMessages(conversation.id) // they are on their way while the view is drawn
+      if (conversation) {
+        launched = { id: conversation.id, load: loadMessages(conversation.id) }
+        await Promise.race([launched.load, new Promise<void>((resolve) => after(PATIENCE, resolve))])
+        if (!isValid()) return undefined
+      }
       return conversation && state.conversationsById[conversation.id]
     } catch (failure) {
       throw new Error(failureText(failure, '聊天初始化失败'), { cause: failure })
@@ -159,7 +170,9 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     failures.clear()
     contextCards.forget()
     state.activeConversationId = state.conversationsById[id] ? id : undefined
-    const early = state.activeConversationId && loadMessages(id)
+    const begun = launched?.id === id ? launched.load : undefined
+    launched = undefined
+    const early = state.activeConversationId && (begun ?? loadMessages(id))
     try {
       const detail = await loadDetail(id, isWanted)
       if (!isWanted()) return false
@@ -262,6 +275,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
       generation++
       openings.cancel()
       for (const part of [failures, book, outbox, sending, history, list, recovery, readMarks, unsent]) part.clear()
+      launched = undefined
       emptyState(state)
       await manager.reset()
     },

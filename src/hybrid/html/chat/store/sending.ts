@@ -6,6 +6,7 @@ import type { PelkoManager } from '../gateway/PelkoManager'
 import { localId, toChatMessage, type ChatMessage } from '../messages/message'
 import { messageTypeOf, type ChatPayload } from '../messages/payloads'
 import { chatAPI, type PrepareSendResult } from '../server/chatAPI'
+import { takeFirst } from '../server/firstAnswers'
 import { UnmadeError, type Failures } from './failures'
 import type { MessageBook } from './messageBook'
 import { toOutgoing, type Outbox, type Outgoing, type Unsent } from './outbox'
@@ -40,7 +41,8 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
   let unread: ChatState['uploads'] = []
 
   async function prepare({ id, transportType }: KnownConversation): Promise<PrepareSendResult> {
-    const result = await chatAPI.prepareSend(id)
+    const early = await takeFirst('prepared')
+    const result = early?.conversationId === id ? early : await chatAPI.prepareSend(id)
     const isGroup = transportType === 2
     const target = isGroup ? result.pelkoGroupId : result.peerPelkoUserId
     if (!result.readyToSend || !target) throw new Error('会话暂未准备完成')
