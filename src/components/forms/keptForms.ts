@@ -2,6 +2,7 @@ import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { buyerOfPages, isBuyerAwaited } from '@/base/login/session'
 import { OPEN_FORMS_KEY } from '@/base/storageKeys'
 import type { WishState } from '@/base/request/wish'
+import { onAppHide } from '@/host/appLife'
 import { after, now, timeSince } from '@/host/clock'
 import { tabStorage } from '@/host/frame/tabStorage'
 import { onPhone } from '@/host/phone'
@@ -70,6 +71,11 @@ function endPause(): void {
   isPausing = false
   if (isWaiting) writeInTurn()
 }
+/** A phone may end the app from then on. */
+function writeLast(): void {
+  if (isWaiting) write()
+  isWaiting = false
+}
 
 export const formKey = (buyer: string, name: string): string => `${buyer} ${name}`
 
@@ -93,6 +99,7 @@ export function installKeptForms(): void {
   const good = stored.filter(([key, { at }]) => isBuyerAwaited() && key.startsWith(his) && timeSince(at) < KEPT_FOR)
   forms = Object.fromEntries(good.map(([key, kept]) => [key, { ...kept, isOpen: false }]))
   if (good.length < stored.length) write()
+  onAppHide(writeLast)
 }
 forgetForNextBuyer(() => {
   forms = {}
