@@ -9,6 +9,7 @@ import '@/base/place/findPlace' // by its first use the app has it
 import type { ElementBox } from '@/host/system'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
+import { useCategoryTree } from '@/shared/product/useCategoryTree'
 import { useCategoryPage } from './useCategoryPage'
 
 const node = (id: string, children: object[] = []) => ({ id, categoryName: id, children })
@@ -110,6 +111,11 @@ test('opens on the category that a link or the home page names, without the serv
   next.close()
   const unknown = await show({ categoryId: 'photos' })
   expect(shown(unknown)).toEqual(['butter-1'])
+})
+
+test('the first visit takes the categories that the home page has just loaded', async () => {
+  await useCategoryTree().loadCategories()
+  expect([shown(await show()), calls]).toEqual([['flour-1'], ['tree', 'flour']])
 })
 
 test('the products of another category never appear, though a page left earlier asked for them', async () => {

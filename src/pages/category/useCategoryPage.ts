@@ -136,8 +136,9 @@ export function useCategoryPage() {
     /** Both the categories and the phone's place may take long to come: another address's products don't wait for them. */
     const dropOthers = () => products.isCurrent() || products.reset()
     dropOthers()
-    const isUnknown = !findCategoryPath(categories.value, wanted || selection.value.categoryId)
-    if (isUnknown || areCategoriesOld()) await loadTree()
+    const chosen = wanted || selection.value.categoryId
+    const isKnown = chosen ? findCategoryPath(categories.value, chosen) : categories.value.length
+    if (!isKnown || areCategoriesOld()) await loadTree()
     if (!categories.value.length) return
     const path = wanted && findCategoryPath(categories.value, wanted)
     wanted = ''
