@@ -47,6 +47,21 @@ async function openWithCard() {
   await store.openConversation('1')
 }
 
+it('says that the first messages are on their way, and asks anew for those that failed before the view came', async () => {
+  platform.say('11', '早')
+  const query = vi.spyOn(Line.prototype, 'queryHistory')
+  query.mockRejectedValueOnce(new Error('busy'))
+  await store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31' })
+  platform.say('11', '晚')
+  query.mockReturnValueOnce(settled(1000).then(() => platform.messagesOf('1').reverse()))
+  const opening = store.openConversation('1')
+  await settle(500)
+  expect([texts(), store.state.historyLoading]).toEqual([['晚 sent'], true])
+  await settle(500)
+  await opening
+  expect([texts(), store.state.historyLoading]).toEqual([['早 sent', '晚 sent'], false])
+})
+
 it('shows a message once, as sent, when only its answer was lost', async () => {
   platform.say('11', '在吗', '5') // an earlier one of the same words is not it
   await open()

@@ -96,8 +96,8 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     return history.loadHistoryOf(id)
   }
 
-  /** Of the conversation that the chat was opened for, until its view takes it over. */
-  let launched: { id: string; load: Promise<boolean> } | undefined
+  /** The conversation that the chat was opened for, when its messages have come before its view. */
+  let loadedFirst: string | undefined
 
   /** Answers the conversation to open, none for the list. Only what keeps the chat from working makes it fail. */
   async function initialize(context: ChatLaunchContext): Promise<KnownConversation | undefined> {
@@ -112,9 +112,10 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
       if (!isValid()) return undefined
       recovery.begin()
       if (conversation) {
-        launched = { id: conversation.id, load: loadMessages(conversation.id) }
-        await Promise.race([launched.load, new Promise<void>((resolve) => after(PATIENCE, resolve))])
+        const patience = new Promise<false>((resolve) => after(PATIENCE, () => resolve(false)))
+        const isLoaded = await Promise.race([loadMessages(conversation.id), patience])
         if (!isValid()) return undefined
+        if (isLoaded) loadedFirst = conversation.id
       }
       return conversation && state.conversationsById[conversation.id]
     } catch (failure) {
@@ -170,9 +171,8 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     failures.clear()
     contextCards.forget()
     state.activeConversationId = state.conversationsById[id] ? id : undefined
-    const begun = launched?.id === id ? launched.load : undefined
-    launched = undefined
-    const early = state.activeConversationId && (begun ?? loadMessages(id))
+    const early = state.activeConversationId && (loadedFirst === id || loadMessages(id))
+    loadedFirst = undefined
     try {
       const detail = await loadDetail(id, isWanted)
       if (!isWanted()) return false
@@ -275,7 +275,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
       generation++
       openings.cancel()
       for (const part of [failures, book, outbox, sending, history, list, recovery, readMarks, unsent]) part.clear()
-      launched = undefined
+      loadedFirst = undefined
       emptyState(state)
       await manager.reset()
     },
