@@ -75,6 +75,20 @@ test.each([
   await page.getByText(opened).waitFor()
 })
 
+test('the chat counts as loading until its own script has come', async () => {
+  const { page } = await openRoad({ buyer: 'demo', start: 'pages/user/index' })
+  let bring = () => {}
+  const isWanted = new Promise<void>((resolve) => (bring = resolve))
+  await page.route(/chat\/main/, (route) => isWanted.then(() => route.continue()))
+  await page.getByText('联系客服').tap()
+  await page.frameLocator('iframe').locator('#chat').waitFor({ state: 'attached' })
+  await page.waitForTimeout(2000)
+  expect(await page.getByText('正在连接客服').isVisible()).toBe(true)
+  bring()
+  await page.frameLocator('iframe').getByText('企业认证需要多久').waitFor()
+  expect(await page.getByText('正在连接客服').count()).toBe(0)
+})
+
 test.skipIf(!findWebKit())("a popup opens in an iPhone's engine too, which remembers what was lost", async () => {
   const sandbox = await startSandbox()
   onTestFinished(() => sandbox.close())

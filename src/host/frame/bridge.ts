@@ -5,6 +5,11 @@ export interface HostBridge {
   postMessage(o: { data: unknown }): void
   /** Whether the system's way back is the page's own now; the page then hears `hostbridgeback`. */
   keepBack?(isKept: boolean): void
+  /**
+   * A page that is empty until a late script has run says so while its document loads, and calls the answer when it has:
+   * until then it counts as loading.
+   */
+  awaitPart?(): () => void
   /** Phones only: requests outside the browser's cross-origin rules, answered with the text as it came. */
   HttpRequest?: new () => HostHttpRequest
 }
@@ -54,6 +59,8 @@ export type FrameMessage =
   | { bridge: 'ready' }
   /** its own scripts have run */
   | { bridge: 'alive' }
+  /** they have, but for a part that takes its time */
+  | { bridge: 'awaitsPart' }
   /** it has heard of the system's way back */
   | { bridge: 'heardBack' }
   | { bridge: 'title'; title: string }

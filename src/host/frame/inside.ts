@@ -58,8 +58,9 @@ function followTitle() {
 }
 
 /** A page whose script or styles are missing is loaded too, as an empty one. It can do without pictures. */
-function tellLife() {
+function tellLife(): () => () => void {
   let isBroken = false
+  let awaitsPart = false
   const onError = ({ target }: Event) => {
     const isOwnScript = target instanceof HTMLScriptElement && !target.async // others it fetches itself, and sees fail
     isBroken ||= target === window || isOwnScript || (target instanceof HTMLLinkElement && target.rel === 'stylesheet')
@@ -67,8 +68,15 @@ function tellLife() {
   window.addEventListener('error', onError, true)
   document.addEventListener('DOMContentLoaded', () => {
     window.removeEventListener('error', onError, true)
-    if (!isBroken) tell({ bridge: 'alive' })
+    if (!isBroken) tell({ bridge: awaitsPart ? 'awaitsPart' : 'alive' })
   })
+  return () => {
+    awaitsPart = true
+    return () => {
+      awaitsPart = false
+      if (!isBroken) tell({ bridge: 'alive' })
+    }
+  }
 }
 
 ensureStorage('localStorage')
@@ -93,11 +101,11 @@ if (window.parent !== window) {
     navigateBack: ({ delta }) => tell({ bridge: 'navigateBack', delta }),
     postMessage: ({ data }) => tell({ bridge: 'postMessage', data }),
     keepBack: (isKept) => tell({ bridge: 'keepBack', isKept }),
+    awaitPart: tellLife(),
     ...(onPhone() && { HttpRequest }),
   }
   window.hostBridgeReady = true
   document.dispatchEvent(new Event('hostbridgeready'))
   tell({ bridge: 'ready' })
-  tellLife()
   followTitle()
 }
