@@ -7,6 +7,8 @@ const lostPreloads = new Set<string>()
 
 /** Safari takes a script whose preload got lost for lost at every import, until something else has fetched it. */
 export function followPreloads(): void {
+  // the document's own may have got lost before anybody listened
+  for (const { href } of document.querySelectorAll<HTMLLinkElement>('link[rel=modulepreload]')) lostPreloads.add(href)
   const note = ({ target }: Event) => {
     if (target instanceof HTMLLinkElement && target.rel === 'modulepreload') lostPreloads.add(target.href)
   }

@@ -99,6 +99,7 @@ export async function openIphone() {
 
   return {
     find,
+    run,
     go: (url: string) => call('POST', '/url', { url }),
     tap: (name: string) => touch(name, async (id) => call('POST', `/element/${await buttonOf(id)}/click`, {})),
     fill: (name: string, text: string) =>

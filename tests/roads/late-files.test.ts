@@ -4,6 +4,7 @@ import { testedApp } from '../../scripts/build.mjs'
 import { startFiles } from '../../scripts/startSize.mjs'
 import { findWebKit } from '../../scripts/webkit.mjs'
 import { openIphone } from './iphone'
+import { loggedIn, storedLogin } from './phone'
 import { openRoad } from './road'
 
 test('a start that loses each late file once misses nothing in the end', async () => {
@@ -89,13 +90,22 @@ test('the chat counts as loading until its own script has come', async () => {
   expect(await page.getByText('正在连接客服').count()).toBe(0)
 })
 
-test.skipIf(!findWebKit())("a popup opens in an iPhone's engine too, which remembers what was lost", async () => {
+test.skipIf(!findWebKit())("late files come in an iPhone's engine too, which remembers what was lost", async () => {
   const sandbox = await startSandbox()
   onTestFinished(() => sandbox.close())
-  const served = await serveApp({ sandbox, lost: /FilterPopup.*js/ })
+  const served = await serveApp({ sandbox, lost: /(FilterPopup|chat\/main).*js/ })
   onTestFinished(() => served.close())
   const phone = await openIphone()
   await phone.go(`${served.url}pages/search/result?keyword=面粉`)
   await phone.tap('筛选')
   await phone.find('价格区间')
+
+  await phone.run(
+    'for (const { name, value } of arguments[0]) localStorage.setItem(name, value)',
+    storedLogin(await loggedIn(sandbox, 'demo')),
+  )
+  await phone.go(`${served.url}pages/user/index`)
+  await phone.tap('联系客服')
+  await phone.intoFrame()
+  await phone.find('在这里输入您的消息')
 })
