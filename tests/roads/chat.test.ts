@@ -195,7 +195,7 @@ test('what fails on the way in is offered again, and the back key leads out step
   const chat = chatOn(page)
   const tryAgain = (where: Page | typeof chat) => where.getByRole('button', { name: '重试' }).click()
   await open('pages/user/index')
-  await page.route(/hybrid\/html\/chat\/.*\.js$/, (route) => route.abort(), { times: 2 }) // asked for ahead, and again
+  await page.route(/hybrid\/html\/chat\/index.*\.js$/, (route) => route.abort(), { times: 2 }) // ahead, and again
   control('net.fail', { match: 'POST apis/im/buyer/chat/session', as: '500', times: 1 })
   await page.getByText('消息/会话').click()
   await page.getByText('客服加载失败').waitFor()
