@@ -18,6 +18,9 @@ const splash = {
   ],
 }
 
+let file: Promise<unknown>
+vi.mock('./splashFile', () => ({ fetchSplash: () => file }))
+
 /** Outlives the runs of the app. */
 const phone = memoryStorage()
 let placed: object | null
@@ -81,6 +84,7 @@ beforeEach(() => {
   phone.setItem('token', 'mine')
   phone.setItem('user_info', { userId: '7' })
   placed = splash
+  file = Promise.resolve({})
   went = []
   asked = 0
 })
@@ -105,6 +109,14 @@ test('a splash that is answered late leads nobody away from the page they opened
     await pass(500)
     expect([went, home.isReleased.value, home.isGateShown.value]).toEqual([[], true, false])
   }
+})
+
+test('a splash whose file does not come covers nothing, and the app goes on without it', async () => {
+  file = new Promise(() => {})
+  const { home } = await startApp()
+  expect([home.isGateShown.value, went]).toEqual([false, []])
+  await pass(3000)
+  expect([home.isGateShown.value, went]).toEqual([false, [CART]])
 })
 
 test('whoever touches the page before the splash comes has begun: nothing covers it, and no tab takes them away', async () => {

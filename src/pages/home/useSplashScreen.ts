@@ -1,12 +1,13 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { formatDate } from '@/base/format'
-import { oneAtATime } from '@/base/lateAnswers'
+import { helpful, oneAtATime } from '@/base/lateAnswers'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { readStorage, writeStorage } from '@/base/storage'
 import { after, every, now } from '@/host/clock'
 import { log } from '@/host/log'
 import { takeTurn } from '@/host/screen'
 import { fetchCurrentSplashScreen, type SplashImage, type SplashScreen } from '@/shared/cms/cms'
+import { fetchSplash } from './splashFile'
 
 const IMAGE_LIMIT = 5
 /** ms that a picture may take before the next one has its turn */
@@ -90,6 +91,7 @@ export function useSplashScreen(position: number, { mayShow }: { mayShow: () => 
       if (!screen?.id || screen.position !== position) return false
       const images = toDisplayImages(screen.images)
       if (!images.length || !isDue(screen)) return false
+      if (!(await helpful(fetchSplash()))) return false // the buyer would see a white screen in its place
       leaveScreen = await takeTurn()
       if (!mayShow()) {
         leaveScreen()
