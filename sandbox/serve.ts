@@ -10,7 +10,7 @@ export { startSandbox }
 const root = fileURLToPath(new URL('..', import.meta.url))
 const host = '127.0.0.1'
 
-function loseOnce(files: RegExp): Plugin {
+function loseOnce(files: Pick<RegExp, 'test'>): Plugin {
   const asked = new Set<string>()
   return {
     name: 'lose-once',
@@ -29,7 +29,7 @@ interface Serving {
   port?: number
   folder?: string
   /** files that get lost at their first request */
-  lost?: RegExp
+  lost?: Pick<RegExp, 'test'>
 }
 
 /** Serves the app as it ships (`buildApp` made it) against this sandbox; by itself on a free port. */

@@ -3,23 +3,25 @@ import { after } from './clock'
 /** for what somebody waits for, or has an answer without */
 export const TRIES = 5
 
-const lostPreloads = new Set<string>()
+const lostFiles = new Set<string>()
 
-/** Safari takes a script whose preload got lost for lost at every import, until something else has fetched it. */
-export function followPreloads(): void {
-  // the document's own may have got lost before anybody listened
-  for (const { href } of document.querySelectorAll<HTMLLinkElement>('link[rel=modulepreload]')) lostPreloads.add(href)
+/**
+ * Safari takes a script or style that got lost once for lost at every import, until something else has fetched it.
+ * `early` were asked for before anybody could listen, and may be among them.
+ */
+export function followLostFiles(early: Iterable<HTMLLinkElement> = []): void {
+  for (const { href } of early) lostFiles.add(href)
   const note = ({ target }: Event) => {
-    if (target instanceof HTMLLinkElement && target.rel === 'modulepreload') lostPreloads.add(target.href)
+    if (target instanceof HTMLLinkElement) lostFiles.add(target.href)
   }
   document.addEventListener('error', note, true)
 }
 
 const fetchLost = () =>
   Promise.all(
-    [...lostPreloads].map(async (url) => {
+    [...lostFiles].map(async (url) => {
       const answer = await fetch(url, { cache: 'reload' }).catch(() => undefined)
-      if (answer?.ok) lostPreloads.delete(url)
+      if (answer?.ok) lostFiles.delete(url)
     }),
   )
 

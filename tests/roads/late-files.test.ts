@@ -109,3 +109,17 @@ test.skipIf(!findWebKit())("late files come in an iPhone's engine too, which rem
   await phone.intoFrame()
   await phone.find('在这里输入您的消息')
 })
+
+test.skipIf(!findWebKit())('an iPhone that comes back by a link gets over a lost style', async () => {
+  const sandbox = await startSandbox()
+  onTestFinished(() => sandbox.close())
+  let isBack = false
+  const served = await serveApp({ sandbox, lost: { test: (url) => isBack && /shared-.*css/.test(url) } })
+  onTestFinished(() => served.close())
+  const phone = await openIphone()
+  await phone.go(`${served.url}pages/category/index`)
+  await phone.find('高筋面粉')
+  isBack = true
+  await phone.go(`${served.url}pages/category/index`)
+  await phone.find('高筋面粉')
+})
