@@ -1,5 +1,5 @@
 import { nextTick } from 'vue'
-import { after, nextPicture, nextTurn } from '../clock'
+import { after, inPause, nextPicture, nextTurn } from '../clock'
 import { hostError } from '../error'
 import { reportFirstPicture } from '../firstPicture'
 import { log } from '../log'
@@ -141,6 +141,7 @@ export function openFirstPage(): Page {
     await open(page, await content, 0)
     endLaunchScreen()
     await nextPicture()
+    await new Promise<void>((resolve) => inPause(200, resolve)) // the pictures that came with the page
     reportFirstPicture() // the browser's history could wait for it too
     await startHistory()
   })
