@@ -29,6 +29,7 @@ export default mergeConfig(
           test: {
             name: 'unit',
             environment: 'node',
+            setupFiles: ['scripts/fixedDay.ts'],
             include: ['{src,sandbox,scripts}/**/*.test.ts'],
             exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
           },
@@ -53,6 +54,7 @@ export default mergeConfig(
           test: {
             name: 'roads',
             environment: 'node',
+            setupFiles: ['tests/roads/fixedDay.ts'],
             include: ['tests/roads/**/*.test.ts'],
             globalSetup: ['tests/roads/build.ts'],
             maxWorkers: 4, // each has a browser and a sandbox of its own

@@ -30,17 +30,19 @@ interface Serving {
   folder?: string
   /** files that get lost at their first request */
   lost?: Pick<RegExp, 'test'>
+  /** a script that runs in the page before the app */
+  before?: string
 }
 
 /** Serves the app as it ships (`buildApp` made it) against this sandbox; by itself on a free port. */
-export async function serveApp({ sandbox, port = 0, folder = testedApp, lost }: Serving) {
+export async function serveApp({ sandbox, port = 0, folder = testedApp, lost, before }: Serving) {
   const server = await preview({
     configFile: false,
     root,
     logLevel: 'warn',
     build: { outDir: folder },
     preview: { host, port },
-    plugins: [lost && loseOnce(lost), sandboxPlugin(() => Promise.resolve(sandbox))],
+    plugins: [lost && loseOnce(lost), sandboxPlugin(() => Promise.resolve(sandbox), before)],
   })
   const address = server.httpServer.address() as AddressInfo
   return { url: `http://${host}:${address.port}/`, close: () => server.close() }

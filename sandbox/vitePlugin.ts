@@ -10,7 +10,7 @@ const folder = fileURLToPath(new URL('.', import.meta.url))
 const browserFile = (name: string) => readFileSync(`${folder}browser/${name}`, 'utf8')
 
 /** Holds the app's own scripts back until the service worker has the page; the browser may load them meanwhile. */
-function throughWorker(html: string, port: number): string {
+function throughWorker(html: string, port: number, before: string): string {
   const entries: string[] = []
   const without = html.replace(/<script type="module"[^>]* src="([^"]+)"[^>]*><\/script>/g, (tag, src: string) => {
     if (src.startsWith('/@')) return tag // the dev server's own
@@ -18,7 +18,7 @@ function throughWorker(html: string, port: number): string {
     return `<link rel="modulepreload" crossorigin href="${src}">`
   })
   const sandbox = `http://127.0.0.1:${port}`
-  const script = `${browserFile('page.mjs')}\nstartApp(${JSON.stringify({ sandbox, entries })})`
+  const script = `${before}\n${browserFile('page.mjs')}\nstartApp(${JSON.stringify({ sandbox, entries })})`
   const hash = createHash('sha256').update(script).digest('base64')
   return without
     .replace("script-src 'self'", `script-src 'self' 'sha256-${hash}'`)
@@ -53,9 +53,9 @@ function forward(port: number, path: string, from: IncomingMessage, to: ServerRe
 
 /**
  * Lets a Vite server serve the app together with the platform: its https hosts answer from the sandbox. Only servers
- * use it, so that nothing of it is in a built app.
+ * use it, so that nothing of it is in a built app. The script `before` runs in the page before the app does.
  */
-export function sandboxPlugin(find: (server?: ViteDevServer) => Promise<{ port: number }>): Plugin {
+export function sandboxPlugin(find: (server?: ViteDevServer) => Promise<{ port: number }>, before = ''): Plugin {
   let sandbox = () => find()
   return {
     name: 'sandbox',
@@ -66,7 +66,8 @@ export function sandboxPlugin(find: (server?: ViteDevServer) => Promise<{ port: 
     },
     transformIndexHtml: {
       order: 'post',
-      handler: async (html, { path }) => (path === '/index.html' ? throughWorker(html, (await sandbox()).port) : html),
+      handler: async (html, { path }) =>
+        path === '/index.html' ? throughWorker(html, (await sandbox()).port, before) : html,
     },
     configurePreviewServer({ config, middlewares }) {
       const file = (path: string) => join(config.build.outDir, path)
@@ -83,7 +84,7 @@ export function sandboxPlugin(find: (server?: ViteDevServer) => Promise<{ port: 
         sandbox().then(({ port }) => {
           to.setHeader('content-type', 'text/html')
           to.setHeader('cache-control', 'no-cache')
-          to.end(throughWorker(readFileSync(file('index.html'), 'utf8'), port))
+          to.end(throughWorker(readFileSync(file('index.html'), 'utf8'), port, before))
         }, next)
       })
     },

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { db, named } from '../../sandbox/kit'
 import { serveApp, startSandbox } from '../../sandbox/serve'
 import { findWebKit } from '../../scripts/webkit.mjs'
-import { openIphone } from './iphone'
+import { before, openIphone } from './iphone'
 
 const photo = fileURLToPath(new URL('../../sandbox/media/files/file/invoice.png', import.meta.url))
 
@@ -12,7 +12,7 @@ test.skipIf(!findWebKit())(
   async () => {
     const sandbox = await startSandbox()
     onTestFinished(() => sandbox.close())
-    const served = await serveApp({ sandbox })
+    const served = await serveApp({ sandbox, before })
     onTestFinished(() => served.close())
     const phone = await openIphone()
 

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { createServer, type AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { onTestFinished } from 'vitest'
+import { moved, moveDate } from '../../scripts/fixedDay'
 import { findWebKit } from '../../scripts/webkit.mjs'
 
 /** Under this name the driver's protocol hands out elements. */
@@ -28,6 +29,9 @@ const pathTo = (name: string) =>
 
 const fieldNamed = (name: string) =>
   `//*[self::input or self::textarea][@aria-label="${name}" or @placeholder="${name}" or ancestor::label[contains(., "${name}")]]`
+
+/** For `serveApp`: this driver has no scripts of its own to put the page on the day of the tests. */
+export const before = `(${moveDate})(${moved})`
 
 /** A browser with an iPhone's engine. Its taps are a mouse's. Ends with the test. */
 export async function openIphone() {

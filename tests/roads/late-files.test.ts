@@ -3,7 +3,7 @@ import { serveApp, startSandbox } from '../../sandbox/serve'
 import { testedApp } from '../../scripts/build.mjs'
 import { startFiles } from '../../scripts/startSize.mjs'
 import { findWebKit } from '../../scripts/webkit.mjs'
-import { openIphone } from './iphone'
+import { before, openIphone } from './iphone'
 import { loggedIn, storedLogin } from './phone'
 import { openRoad } from './road'
 
@@ -93,7 +93,7 @@ test('the chat counts as loading until its own script has come', async () => {
 test.skipIf(!findWebKit())("late files come in an iPhone's engine too, which remembers what was lost", async () => {
   const sandbox = await startSandbox()
   onTestFinished(() => sandbox.close())
-  const served = await serveApp({ sandbox, lost: /(FilterPopup|chat\/main).*js/ })
+  const served = await serveApp({ sandbox, before, lost: /(FilterPopup|chat\/main).*js/ })
   onTestFinished(() => served.close())
   const phone = await openIphone()
   await phone.go(`${served.url}pages/search/result?keyword=面粉`)
@@ -114,7 +114,7 @@ test.skipIf(!findWebKit())('an iPhone that comes back by a link gets over a lost
   const sandbox = await startSandbox()
   onTestFinished(() => sandbox.close())
   let isBack = false
-  const served = await serveApp({ sandbox, lost: { test: (url) => isBack && /shared-.*css/.test(url) } })
+  const served = await serveApp({ sandbox, before, lost: { test: (url) => isBack && /shared-.*css/.test(url) } })
   onTestFinished(() => served.close())
   const phone = await openIphone()
   await phone.go(`${served.url}pages/category/index`)

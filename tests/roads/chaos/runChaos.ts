@@ -41,6 +41,13 @@ const PATIENCE = 60_000
 /** ms after which not even the run's end comes: now and then a browser hangs, and another one goes on */
 const HUNG = 70_000
 
+/** A tab that is just going to another address says that it closes, and may stay open. */
+async function closeTab(tab: Page): Promise<void> {
+  const browser = await tab.context().newCDPSession(tab)
+  const again = setInterval(() => void browser.send('Page.close').catch(() => {}), 500)
+  await tab.close().finally(() => clearInterval(again))
+}
+
 /** Runs a story's seeds one after the other in the built app; `onRun` hears of each. */
 export async function runChaos(
   name: string,
@@ -102,7 +109,7 @@ export async function runChaos(
       clearTimeout(patience)
       sandbox.control('net.clear')
       const tabs = shared.pages() // a story may have opened more
-      await Promise.all([...tabs.map((tab) => tab.close()), ...others.map((context) => context.close())])
+      await Promise.all([...tabs.map(closeTab), ...others.map((context) => context.close())])
     }
   }
 
