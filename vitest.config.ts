@@ -29,7 +29,7 @@ export default mergeConfig(
           test: {
             name: 'unit',
             environment: 'node',
-            setupFiles: ['scripts/fixedDay.ts'],
+            setupFiles: ['scripts/fixedDay.ts', 'scripts/upToDate.ts'],
             include: ['{src,sandbox,scripts}/**/*.test.ts'],
             exclude: ['**/*.browser.test.ts', '**/node_modules/**'],
           },

@@ -11,6 +11,9 @@ let timer: NodeJS.Timeout | undefined
 export const clock = {
   now: (): number => Date.now() + ahead,
 
+  /** Hears of each job: it may change the records. */
+  beforeJob: (): void => {},
+
   /** Runs the job when the clock reaches the time; the answer cancels it. */
   at(time: number, run: () => void): () => void {
     const job = { time, run }
@@ -28,6 +31,7 @@ export const clock = {
     for (let job = jobs[0]; job && job.time <= target; job = jobs[0]) {
       ahead = Math.max(ahead, job.time - Date.now())
       jobs.shift()
+      clock.beforeJob()
       job.run()
     }
     ahead = Math.max(ahead, target - Date.now())

@@ -1,6 +1,7 @@
 import { clock } from './clock'
 import { Fields } from './fields'
 import { db, listen, restartIds, type Family } from './kit'
+import { copyRecords } from './lag'
 import { platformControls } from './platformControls'
 
 const files = import.meta.glob<Family>(['./families/*.ts', '!./families/*.test.ts'], { eager: true, import: 'default' })
@@ -44,5 +45,6 @@ export const controls = new Map(
 export function control(name: string, args: object = {}): unknown {
   const found = controls.get(name)
   if (!found) throw new Error(`sandbox: no control "${name}"; there are ${[...controls.keys()].join(', ')}`)
+  copyRecords()
   return found.run(new Fields({ ...args }), db) ?? null
 }

@@ -3,6 +3,7 @@ import { clock } from './clock'
 import { failures } from './failures'
 import { seedAll } from './families'
 import { defineFamily, Refusal, type Db } from './kit'
+import { endLag, lag } from './lag'
 
 /** What the sandbox itself can be told, whatever families there are. */
 export const platformControls = defineFamily({
@@ -11,6 +12,7 @@ export const platformControls = defineFamily({
     reset() {
       failures.clear()
       carelessness.isOn = false
+      endLag()
       seedAll()
     },
     names: (_, db) => db.names,
@@ -30,6 +32,10 @@ export const platformControls = defineFamily({
     },
     'net.clear': () => failures.clear(),
     'net.careless { on }': (args) => void (carelessness.isOn = args.flag('on')),
+    'lag.set { ms?, money?, order? }'(args) {
+      endLag()
+      Object.assign(lag, { ms: args.number('ms'), money: args.number('money'), order: args.number('order') })
+    },
     'clock.advance { ms }': (args) => clock.advance(args.number('ms')),
   },
 })

@@ -10,6 +10,7 @@ import { failures } from './failures'
 import { control, families, seedAll } from './families'
 import { buyerOfToken, loginExpired, tokenOf } from './families/login'
 import { isRecord } from './fields'
+import { answerBehind, endLag } from './lag'
 import { Call, db, Refusal, setOrigin, type Family } from './kit'
 
 type Env = { Bindings: HttpBindings }
@@ -62,7 +63,8 @@ function serve(call: string, answer: NonNullable<Family['routes']>[`GET ${string
       const query = readQuery(c)
       const body = await readBody(c.req.raw)
       // ○ routes are declared with a buyer that may be null; the others got past the line above
-      const data = await answer(new Call(c.req.raw, query, body, readParams(c), (buyer ?? null) as never), db)
+      const asked = new Call(c.req.raw, query, body, readParams(c), (buyer ?? null) as never)
+      const data = await answerBehind(c.req.method, path, () => answer(asked, db))
       if (data instanceof Response) return data
       if (!api) return Response.json(data)
       return c.body(
@@ -181,6 +183,7 @@ export async function startSandbox({ port = 0, latency = false } = {}): Promise<
     setOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
     failures.clear()
     carelessness.isOn = false
+    endLag()
     seedAll()
   } catch (error) {
     running = false

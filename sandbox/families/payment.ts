@@ -1,4 +1,5 @@
-import { db, defineFamily, newId, raw, Refusal, time, type Fields } from '../kit'
+import { clock, db, defineFamily, newId, raw, Refusal, time, type Fields } from '../kit'
+import { lag } from '../lag'
 import { toYuan } from '../money'
 import { cashierPage } from '../order/cashierPage'
 import { order, part, parts, pay, type Part } from './order'
@@ -62,13 +63,22 @@ function create(buyerId: string, c: Fields): Payment {
   return made
 }
 
+const later = (ms: number, run: () => void) => void (ms ? clock.at(clock.now() + ms, run) : run())
+
 /** What the buyer did in the other app. Money for parts that need none any more goes back. */
 export function settle(payment: Payment, payStatus: PayStatus, failReason = ''): void {
-  if (payment.payStatus === 2 || payment.payStatus === 4) return
-  const due = payment.subOrderIds.map(part).filter(isDue)
-  payment.payStatus = payStatus === 2 && !due.length ? 4 : payStatus
-  payment.failReason = payStatus === 3 ? failReason || '余额不足，请更换付款方式' : ''
-  if (payStatus === 2) due.forEach(({ id }) => pay(id, payment.payMethod))
+  const dueParts = () => payment.subOrderIds.map(part).filter(isDue)
+  later(lag.money, () => {
+    if (payment.payStatus === 2 || payment.payStatus === 4) return
+    payment.payStatus = payStatus === 2 && !dueParts().length ? 4 : payStatus
+    payment.failReason = payStatus === 3 ? failReason || '余额不足，请更换付款方式' : ''
+    if (payment.payStatus !== 2) return
+    later(lag.order, () => {
+      const due = dueParts()
+      if (due.length) due.forEach(({ id }) => pay(id, payment.payMethod))
+      else payment.payStatus = 4
+    })
+  })
 }
 
 const answer = (payment: Payment) => ({
@@ -110,9 +120,9 @@ export default defineFamily({
       return raw(cashierPage(payment, c.text('url')), { type: 'text/html; charset=utf-8' })
     },
     '○ POST https://pay.sandbox.test/settle'(c) {
-      const payment = find(c.text('paymentNo'))
-      settle(payment, c.number('payStatus') as PayStatus)
-      return { payStatus: payment.payStatus }
+      const payStatus = c.number('payStatus') as PayStatus
+      settle(find(c.text('paymentNo')), payStatus)
+      return { payStatus }
     },
   },
   on: {

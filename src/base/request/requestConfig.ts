@@ -6,5 +6,7 @@ import { resolveClientPlatform } from './clientPlatform'
 export const requestConfig = {
   baseURL: buildEnv.apiBaseUrl ?? '',
   timeout: appConfig.timeouts.request,
+  /** ms that the platform's answers may be behind its records; 0: not at all */
+  mostBehind: 5000,
   clientPlatform: resolveClientPlatform(),
 }

@@ -2,6 +2,8 @@ import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { readSession } from '@/base/login/session'
 import { toText } from '@/base/values'
+import { steadyNow } from '@/host/clock'
+import { lookInTime, untilShown } from './behind'
 import { DroppedError, isSilent } from './droppedError'
 import { UnansweredError, UnknownEndError } from './request'
 
@@ -14,31 +16,39 @@ export interface Change<T = unknown> {
   read?: () => Promise<T>
   send: (present: T) => Promise<unknown>
   /**
-   * Asked after a lost answer: whether the server's records show the change. It fails where they can't tell, say when
-   * only the first page of a long list could be read: the buyer then hears that the end is unknown. Without `present`
-   * it is about an earlier try, since `read` has failed for this one.
+   * Whether the server's records show the change; it writes nothing. Asked after each sending, until they do or all of
+   * them must know it. It fails where they can't tell, say when only the first page of a long list could be read: after a
+   * lost answer the buyer then hears that the end is unknown. Without `present` it is about an earlier try, since `read`
+   * has failed for this one.
    */
   isDone: (present?: T) => Promise<boolean>
 }
 
 const running = new Map<string, { to: string; end: Promise<void> }>()
-/** Changes without an answer: the server may have carried them out. */
-const unanswered = new Set<string>()
+/** Changes without an answer, with the moment when it was lost: the server may have carried them out. */
+const unanswered = new Map<string, number>()
 
 async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<void> {
   const isSameAccount = sameAccount()
   let isSent = false
   let present: T | undefined
+  const look = () => {
+    if (!isSameAccount()) throw new DroppedError()
+    return isDone(present)
+  }
   try {
     present = await read?.()
     isSent = true
     await send(present as T)
+    await untilShown(async () => look())
   } catch (failure) {
     const isLost = failure instanceof UnansweredError
-    if (isLost && isSent) unanswered.add(key)
+    if (isLost && isSent) unanswered.set(key, steadyNow())
     // the first answer was lost, the buyer taps again, and the server refuses: "already cancelled"
-    const isOpen = unanswered.has(key) && !isHandledAuthError(failure)
-    const isSeen = isOpen && (await isDone(present).catch(() => undefined))
+    const lostAt = isHandledAuthError(failure) ? undefined : unanswered.get(key)
+    const isSeen =
+      lostAt !== undefined &&
+      (await lookInTime(async () => look(), Boolean, steadyNow() - lostAt).catch(() => undefined))
     if (!isSameAccount()) throw new DroppedError()
     if (!isSeen) throw isSeen === undefined ? new UnknownEndError() : failure
   }

@@ -29,13 +29,14 @@ export async function sendSingle<R>({ of, wanted, send, find, holds }: Single<R>
   const isSameAccount = sameAccount()
   const seen: { present?: R } = {}
   const look = async () => (seen.present = await find())
+  const isWanted = () => seen.present !== undefined && holds(seen.present)
   const isDone = async () => {
-    const present = await look()
-    return present !== undefined && holds(present)
+    await look()
+    return isWanted()
   }
   try {
     await sendChange({ of, to: JSON.stringify(wanted), send, isDone })
-    return { isMine: true, present: seen.present }
+    return { isMine: true, present: isWanted() ? seen.present : undefined }
   } catch (failure) {
     if (isSilent(failure)) throw failure
     if (!seen.present && !(failure instanceof UnansweredError)) await look().catch(() => {})

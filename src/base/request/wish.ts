@@ -2,8 +2,10 @@ import { shallowReactive } from 'vue'
 import { isHandledAuthError } from '@/base/login/authError'
 import { sameAccount } from '@/base/lateAnswers'
 import { modal } from '@/host/ui'
+import { lookInTime, untilShown } from './behind'
 import { DroppedError } from './droppedError'
 import { RefusedError, UnansweredError, UnknownEndError } from './request'
+import { serverTime } from './serverTime'
 
 /**
  * For forms that make something new, an address say. The answer got lost, the buyer taps "保存" again: was the address
@@ -37,6 +39,8 @@ export interface Try<S> {
   sent: S
   /** what stood in its place before anything was sent there; absent when nobody knows */
   known?: string[]
+  /** ms; some time later all of the server's records know what it has made */
+  sentAt?: number
 }
 /** Goes with the form's draft when an ended login, a reload or the phone takes the page away. */
 export interface WishState<S = unknown, R = unknown> {
@@ -88,7 +92,7 @@ export function useWish<S, R>(making: Making<S, R>) {
     )
   }
 
-  async function look(): Promise<Look<R, S>> {
+  async function lookOnce(): Promise<Look<R, S>> {
     const lists = new Map<string, Promise<R[]>>()
     let isUnknown = false
     for (const { sent, known } of [...state.tries].reverse()) {
@@ -101,6 +105,12 @@ export function useWish<S, R>(making: Making<S, R>) {
       isUnknown ||= record !== undefined
     }
     return isUnknown ? 'unknown' : 'none'
+  }
+
+  /** "none" counts when all of the server's records must know the last try. */
+  function look(): Promise<Look<R, S>> {
+    const last = Math.max(...state.tries.map(({ sentAt = 0 }) => sentAt))
+    return lookInTime(lookOnce, (seen) => typeof seen !== 'string', serverTime() - last)
   }
 
   async function lookPatiently(): Promise<Look<R, S>> {
@@ -142,6 +152,11 @@ export function useWish<S, R>(making: Making<S, R>) {
     return made.record
   }
 
+  const isListed = async (sent: S, made?: R, known?: string[]) =>
+    (await making.list(sent)).some((one) =>
+      made ? making.idOf(one) === making.idOf(made) : making.holds(one, sent) && !known?.includes(making.idOf(one)),
+    )
+
   /**
    * An ended login took the form away while it was sending, and the buyer may have it open again: what was sent stays
    * noted for that one, also when this one hears of its success.
@@ -159,18 +174,22 @@ export function useWish<S, R>(making: Making<S, R>) {
     const place = placeOf(wanted)
     const earlier = state.tries.find((one) => placeOf(one.sent) === place)
     const mine: Try<S> = { sent: wanted, known: earlier ? earlier.known : before.get(place)?.known }
+    mine.sentAt = serverTime()
     state.tries = [...state.tries, mine]
     const isSameAccount = sameAccount()
     try {
       const answer = await making.send(wanted, mine.known)
       if (!isSameAccount()) throw new DroppedError() // found again, should he come back to this form
+      await untilShown(() => isListed(wanted, answer ?? undefined, mine.known))
+      if (!isSameAccount()) throw new DroppedError()
       end()
       return answer ?? undefined
     } catch (failure) {
       if (failure instanceof DroppedError) throw failure
       // refused: this try has made nothing. An earlier one without an answer still may have
       const isLost = failure instanceof UnansweredError
-      if (!isLost) state.tries = state.tries.filter((one) => one !== mine)
+      if (isLost) mine.sentAt = serverTime() // it may have acted just now
+      state.tries = state.tries.filter((one) => isLost || one !== mine)
       if (!state.tries.length || isHandledAuthError(failure)) throw failure
       const seen = await look().catch(() => 'unknown' as const)
       if (!isSameAccount()) throw new DroppedError()

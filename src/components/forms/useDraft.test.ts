@@ -94,7 +94,7 @@ test.each([
   logIn('7')
   const again = open()
   expect([again.form.value.text, again.imageItems.value]).toEqual([left, left ? ['photo'] : []])
-  expect(again.wish.held()).toEqual(left ? { tries: [{ sent: 'sent' }] } : undefined)
+  expect(again.wish.held()).toEqual(left ? { tries: [{ sent: 'sent', sentAt: expect.any(Number) }] } : undefined)
 })
 
 test('what was sent without an answer is no change of another phone, and a pair stays as one phone has left it', () => {

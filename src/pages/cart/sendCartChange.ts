@@ -1,9 +1,11 @@
 import { isHandledAuthError } from '@/base/login/authError'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { CART_PAGE } from '@/base/pagePath'
+import { lookInTime } from '@/base/request/behind'
 import { DroppedError } from '@/base/request/droppedError'
 import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { log } from '@/host/log'
+import { fetchCartGroupList } from '@/shared/cart/cart'
 import { useCartStore, type CartRequest } from '@/shared/cart/cartStore'
 import { loadCart } from '@/shared/cart/loadCart'
 
@@ -11,6 +13,24 @@ import { loadCart } from '@/shared/cart/loadCart'
 export async function lookAtCart(): Promise<boolean> {
   try {
     await loadCart()
+    return true
+  } catch {
+    invalidatePageRefresh(CART_PAGE)
+    return false
+  }
+}
+
+/** The server may have made the change, and an old copy of its records tell nothing of it yet. */
+async function lookForChange(change: CartRequest): Promise<boolean> {
+  const cart = useCartStore()
+  const look = async () => {
+    const request = cart.startRequest()
+    const snapshot = await fetchCartGroupList()
+    return { request, snapshot, isDone: !change.isSameBuyer() || cart.hasChange(snapshot, change) }
+  }
+  try {
+    const { request, snapshot } = await lookInTime(look, (seen) => seen.isDone)
+    cart.setCartList(snapshot, request)
     return true
   } catch {
     invalidatePageRefresh(CART_PAGE)
@@ -35,7 +55,8 @@ export async function sendCartChange(
   } catch (failure) {
     log('error', `[Cart] ${name}:`, failure)
     const isLoginGone = () => isHandledAuthError(failure) || !change.isSameBuyer()
-    const isKnown = isLoginGone() || (await lookAtCart())
+    const look = () => (failure instanceof UnansweredError ? lookForChange(change) : lookAtCart())
+    const isKnown = isLoginGone() || (await look())
     const goesBack = cart.undoChange(change)
     if (isLoginGone()) return { isDone: false, failure: new DroppedError() }
     const isUnknown = !isKnown && failure instanceof UnansweredError

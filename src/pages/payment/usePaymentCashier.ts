@@ -4,6 +4,7 @@ import { pad2 } from '@/base/format'
 import { newestWins, oneAtATime } from '@/base/lateAnswers'
 import { goBack, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
+import { readInTime } from '@/base/request/behind'
 import { isSilent } from '@/base/request/droppedError'
 import { awaited, quiet } from '@/base/request/request'
 import { useCountdown } from '@/base/useCountdown'
@@ -115,7 +116,7 @@ export function usePaymentCashier() {
     if (isLoading.value) return
     isLoading.value = true
     try {
-      await takeOrder()
+      await readInTime(takeOrder) // this page may follow the order's making at once
     } catch (failure) {
       log('error', '[Payment] 获取订单支付信息失败:', failure)
       loadFailure.value = failure

@@ -2,6 +2,8 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { sameBuyer } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
+import { requestConfig } from '@/base/request/requestConfig'
+import { steadyNow } from '@/host/clock'
 import type { CartItem, CartOperationResult, CartSnapshot } from './cart'
 import { cartItemsOf, isCartItemSelected, snapshotTotalCount, sumOf } from './cartLines'
 
@@ -11,11 +13,15 @@ interface LineEdit {
   change: Partial<CartItem> | 'removed'
   /** when the server said yes to it: snapshots asked for before that may not know it */
   answeredAt: number
+  /** ms of that yes: for some time after it snapshots come that don't know it either */
+  answeredTime?: number
 }
 
 /** Taken when a request about the cart leaves, handed back with its answer. */
 export interface CartRequest {
   readonly leftAt: number
+  /** ms */
+  readonly leftTime: number
   readonly isSameBuyer: () => boolean
   readonly edits: readonly LineEdit[]
 }
@@ -78,9 +84,11 @@ export const useCartStore = defineStore('cart', () => {
   let moment = 0
   /** Snapshots asked for before this moment may know less than the one held. */
   let knownAt = 0
+  /** ms. So do those that are asked for before this time: the held one came with a change, and so from no old copy. */
+  let keptUntil = 0
 
   function startRequest(made: readonly LineEdit[] = []): CartRequest {
-    return { leftAt: ++moment, isSameBuyer: sameBuyer(), edits: made }
+    return { leftAt: ++moment, leftTime: steadyNow(), isSameBuyer: sameBuyer(), edits: made }
   }
 
   function setTotalCount(count: number) {
@@ -97,41 +105,55 @@ export const useCartStore = defineStore('cart', () => {
   }
 
   /** False when a newer one is held. */
-  function take(snapshot: CartSnapshot, leftAt: number): boolean {
-    const isNews = leftAt >= knownAt
+  function take(snapshot: CartSnapshot, { leftAt, leftTime }: CartRequest, isAnswer: boolean): boolean {
+    const isNews = leftAt >= knownAt && (isAnswer || leftTime >= keptUntil)
     if (isNews) {
       knownAt = leftAt
       isLoaded.value = true
       serverCart.value = snapshot
-      edits.value = edits.value.filter((edit) => edit.answeredAt > leftAt)
+      const mayLack = ({ answeredTime = 0 }: LineEdit) =>
+        !isAnswer && leftTime - answeredTime < requestConfig.mostBehind
+      edits.value = edits.value.filter((edit) => edit.answeredAt > leftAt || mayLack(edit))
     }
     recount()
     return isNews
   }
 
   function setCartList(snapshot: CartSnapshot, request: CartRequest) {
-    if (request.isSameBuyer()) take(snapshot, request.leftAt)
+    if (request.isSameBuyer()) take(snapshot, request, false)
   }
 
   /** False when only another load can show what the server did: this answer brought no cart, or one that is outdated. */
   function setCartOperationResult(result: CartOperationResult | undefined, request: CartRequest): boolean {
     if (!request.isSameBuyer()) return true
     const answeredAt = ++moment
+    const answeredTime = steadyNow()
     const snapshot = result?.cartSnapshot
     const lines = new Map(cartItemsOf(snapshot?.groups ?? []).map((item) => [item.id, item]))
     edits.value = edits.value.map((edit) => {
       if (!request.edits.includes(edit)) return edit
       const line = typeof edit.change === 'object' && 'quantity' in edit.change && lines.get(edit.id)
-      return { ...edit, answeredAt, change: line ? withoutTick(line) : edit.change }
+      return { ...edit, answeredAt, answeredTime, change: line ? withoutTick(line) : edit.change }
     })
     if (!snapshot) {
       setTotalCount(result?.cartCount ?? totalCount.value)
       return false
     }
-    const isTaken = take(snapshot, request.leftAt)
+    const isTaken = take(snapshot, request, true)
+    if (isTaken) keptUntil = answeredTime + requestConfig.mostBehind
     // no edit tells of an added line: a load that left before this answer must not take it away
     if (isTaken && !request.edits.length) knownAt = answeredAt
     return isTaken
+  }
+
+  /** Whether this cart has what the buyer did: then a change without an answer has reached the server. */
+  function hasChange({ groups }: CartSnapshot, { edits: made }: CartRequest): boolean {
+    const lines = new Map(cartItemsOf(groups).map((item) => [item.id, item]))
+    return made.every(({ id, change }) => {
+      const line = lines.get(id)
+      if (change === 'removed' || !line) return change === 'removed' && !line
+      return Object.entries(change).every(([key, value]) => line[key as keyof CartItem] === value)
+    })
   }
 
   const shownLines = () => items.value.map((item) => `${item.id} ${item.quantity} ${isCartItemSelected(item)}`).join()
@@ -179,6 +201,7 @@ export const useCartStore = defineStore('cart', () => {
     startRequest: () => startRequest(),
     setCartList,
     setCartOperationResult,
+    hasChange,
     undoChange,
 
     updateItemQuantity: (id: string, quantity: number) => editLines({ quantity }, isOneOf([id])),
@@ -192,6 +215,7 @@ export const useCartStore = defineStore('cart', () => {
 
     clearCart() {
       isLoaded.value = false
+      keptUntil = 0
       serverCart.value = emptyCart
       edits.value = []
       recount()

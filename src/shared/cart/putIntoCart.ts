@@ -4,8 +4,8 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { CART_PAGE } from '@/base/pagePath'
 import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
-import { addToCart, updateCartQuantity, type CartOperationResult } from './cart'
-import { cartItemsOf } from './cartLines'
+import { addToCart, fetchCartGroupList, updateCartQuantity, type CartOperationResult } from './cart'
+import { cartItemsOf, sumOf } from './cartLines'
 import { useCartStore } from './cartStore'
 import { loadCart } from './loadCart'
 
@@ -53,11 +53,17 @@ export async function putIntoCart(line: { skuId: string; quantity: number }): Pr
       invalidatePageRefresh(CART_PAGE)
     }
   }
+  /** An answer that shows the pieces is the newest cart; one that doesn't may be old, and shows the buyer nothing. */
   async function isDone(): Promise<boolean> {
-    await loadCart()
+    const request = cart.startRequest()
+    const snapshot = await fetchCartGroupList()
+    const lines = cartItemsOf(snapshot.groups).filter((one) => one.skuId === skuId)
+    const present = sumOf(lines, (line) => line.quantity)
+    if (present === held) return false
+    cart.setCartList(snapshot, request)
     // another phone has changed it too, and nobody can tell whose pieces these are
-    if (!hasWanted() && cart.getSkuQuantity(skuId) !== held) throw new Error('数量已变化')
-    return hasWanted()
+    if (present !== wanted) throw new Error('数量已变化')
+    return true
   }
   try {
     if (!hasWanted()) await sendChange({ of: `cart ${skuId}`, to: `${held} + ${quantity}`, send, isDone })

@@ -41,7 +41,11 @@ export function useCouponClaims({ reload, staleText }: { reload: () => Promise<b
         of: `coupon ${id}`,
         to: `${coupon.claimedCount} + ${count}`,
         send: async () => void (claimed = await claimCoupon(id)),
-        isDone: async () => !!(claimed = await findClaimed(coupon, count)),
+        async isDone() {
+          const found = await findClaimed(coupon, count)
+          claimed ??= found
+          return found !== undefined
+        },
       })
       settled++
       invalidatePageRefresh(USER_PAGE) // it counts them

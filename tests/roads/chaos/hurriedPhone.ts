@@ -9,6 +9,8 @@ export function hurry(speed: number) {
   const realNow = Date.now.bind(Date)
   let ahead = 0
   Date.now = () => began + (realNow() - began) * speed + ahead
+  const steadyNow = performance.now.bind(performance)
+  performance.now = () => steadyNow() * speed
   window.addEventListener('chaos:clock', (event) => (ahead += (event as CustomEvent<number>).detail))
   const { setTimeout: after, setInterval: every } = window
   window.setTimeout = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) => after(fn, ms / speed, ...rest)) as typeof after

@@ -42,7 +42,11 @@ export async function joinTeamBook(ledger: Ledger, inviteCode: string, invited: 
     of: `ledger book ${invited.id}`,
     to: 'joined',
     send: async () => void (joined = await joinLedgerBook({ inviteCode })),
-    isDone: async () => !!(joined = (await fetchLedgerBooks()).find(({ id }) => id === invited.id)),
+    async isDone() {
+      const found = (await fetchLedgerBooks()).find(({ id }) => id === invited.id)
+      joined ??= found
+      return found !== undefined
+    },
   })
   goOnWith(ledger, joined ?? invited)
 }

@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestForAll, oneAtATime } from '@/base/lateAnswers'
+import { lookInTime } from '@/base/request/behind'
 import { readStorage, writeStorage } from '@/base/storage'
 import { SELECTED_LEDGER_BOOK_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
-import { isTeamBook } from './bookRules'
 import { createLedgerBook, fetchLedgerBook, fetchLedgerBooks } from './ledgerApi'
 import type { LedgerBook } from './ledgerRecords'
 import type { LedgerSession } from './session'
@@ -32,8 +32,8 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
 
   function takeList(list: LedgerBook[], selectPersonalBook: boolean): void {
     const current = currentBook.value
-    const isJustJoined = isTeamBook(current) && !listed(list, bookId.value) && !listedIds.has(bookId.value)
-    books.value = current && isJustJoined ? [...list, current] : list
+    const isNew = !listed(list, bookId.value) && !listedIds.has(bookId.value)
+    books.value = current && isNew ? [...list, current] : list
     for (const { id } of list) listedIds.add(id)
     const kept = listed(books.value, bookId.value) ?? listed(list, selectedBookId.value || storedBookId())
     choose((selectPersonalBook ? undefined : kept) ?? firstOf(list))
@@ -91,14 +91,23 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
       await loadBooks(true)
       if (!holds()) return undefined
       if (!books.value.length) {
-        // when its answer is lost, or another phone was faster, the list has it all the same
-        const problem = await createLedgerBook({ bookType: 2, bookName: PERSONAL_BOOK_NAME }).then(
-          () => undefined,
-          (failure: unknown) => ({ failure }),
-        )
+        let problem: { failure: unknown } | undefined
+        const made = await createLedgerBook({ bookType: 2, bookName: PERSONAL_BOOK_NAME }).catch((failure: unknown) => {
+          problem = { failure }
+          return null
+        })
         if (!holds()) return undefined
-        await loadBooks(true)
-        if (problem && !books.value.length) throw problem.failure
+        if (made) {
+          addBook(made) // the list may be too old to have it
+          choose(made)
+        } else {
+          // when its answer is lost, or another phone was faster, the list has it all the same
+          const list = await lookInTime(
+            () => (holds() ? loadBooks(true) : Promise.resolve([])),
+            ({ length }) => length > 0 || !holds(),
+          )
+          if (problem && holds() && !list.length) throw problem.failure
+        }
       }
       return holds() ? currentBook.value : undefined
     })

@@ -6,6 +6,7 @@ import { openPage } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
 import { DroppedError, isSilent } from '@/base/request/droppedError'
+import { saysNotThere } from '@/base/request/notThere'
 import { UnansweredError } from '@/base/request/request'
 import { errorMessageOf, showError } from '@/base/request/showError'
 import { randomDigits } from '@/base/uniqueId'
@@ -41,7 +42,11 @@ async function waitForOrder(orderId: string, isSameAccount: () => boolean): Prom
   for (let attempt = 0; attempt < SAGA_ATTEMPTS && steadyNow() - start < SAGA_PATIENCE; attempt++) {
     if (attempt) await sleep(SAGA_INTERVAL)
     if (!isSameAccount()) throw new DroppedError()
-    const saga = await orderApi.getOrderSaga({ orderId })
+    const saga = await orderApi.getOrderSaga({ orderId }).catch((failure: unknown) => {
+      if (!saysNotThere(failure)) throw failure
+      return undefined // not yet: the server has just said that it makes it
+    })
+    if (!saga) continue
     if (saga.sagaStatus === 'COMPLETED' || saga.failureMessage) return saga
   }
   throw new UnansweredError(STILL_MAKING)

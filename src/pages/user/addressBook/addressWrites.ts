@@ -27,8 +27,10 @@ export async function changeAddress(
     read,
     send: async (body) => void (kept = await updateShippingAddress({ ...body, addressId })),
     async isDone(body = wanted) {
-      kept = await findAddress(addressId)
-      return kept !== undefined && isSameAddress(kept, body)
+      const present = await findAddress(addressId)
+      if (!present || !isSameAddress(present, body)) return false
+      kept = present
+      return true
     },
   })
   // another page has sent the same

@@ -1,0 +1,63 @@
+import { invalidateEveryPage } from '@/base/navigation/refreshGate'
+import { sleep } from '@/base/values'
+import { after, steadyNow } from '@/host/clock'
+import { saysNotThere } from './notThere'
+import { requestConfig } from './requestConfig'
+
+/**
+ * A large platform answers questions from copies of its records, which are up to some seconds behind
+ * (`requestConfig.mostBehind`). What they don't show may have been made by then, and what they show may be gone.
+ */
+
+/** ms between two looks; later ones come each second */
+const PAUSES = [300, 500, 700]
+
+let endOfOldness = () => {}
+
+/** Copies were caught being old: another one may answer the next question, and be older still. */
+function ageEveryPage(): void {
+  endOfOldness()
+  endOfOldness = after(requestConfig.mostBehind, invalidateEveryPage)
+}
+
+/**
+ * Looks until it sees what it looks for, or until all copies know what was sent `passed` ms ago. Answers the last look. It
+ * fails with the first look that fails.
+ */
+export async function lookInTime<T>(look: () => Promise<T>, isSeen: (seen: T) => boolean, passed = 0): Promise<T> {
+  const from = steadyNow() - passed
+  for (let looks = 0; ; looks++) {
+    const left = requestConfig.mostBehind - (steadyNow() - from)
+    const seen = await look()
+    if (isSeen(seen) || left <= 0) return seen
+    ageEveryPage()
+    await sleep(Math.min(left, PAUSES[looks] ?? 1000))
+  }
+}
+
+/** For a record that was made just now: "not there" is "not yet". */
+export async function readInTime<T>(read: () => Promise<T>): Promise<T> {
+  const answer = await lookInTime(
+    () =>
+      read().then(
+        (record) => ({ record }),
+        (failure: unknown) => {
+          if (!saysNotThere(failure)) throw failure
+          return { failure }
+        },
+      ),
+    (seen) => 'record' in seen,
+  )
+  if ('failure' in answer) throw answer.failure
+  return answer.record
+}
+
+/**
+ * The server has said yes. Its change has ended for the buyer when the records show it: what any page reads then is right.
+ * Whether they can be read at all changes nothing about that yes.
+ */
+export async function untilShown(isShown: () => Promise<boolean>): Promise<void> {
+  if (!requestConfig.mostBehind) return
+  const seen = lookInTime(isShown, Boolean).catch(ageEveryPage)
+  await Promise.race([seen, sleep(requestConfig.mostBehind)])
+}
