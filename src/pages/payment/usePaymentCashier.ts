@@ -14,7 +14,7 @@ import { networkType } from '@/host/network'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
-import { showOrders } from '@/shared/order/showOrders'
+import { returnToOrders } from '@/shared/order/showOrders'
 import { forgetOrder } from '@/shared/order/submissions'
 import { resumePendingPayment } from '@/shared/payment/paymentResume'
 import type { CreatePaymentResult, PaymentResult } from '@/shared/payment/payments'
@@ -236,7 +236,7 @@ export function usePaymentCashier() {
     isPaying,
     isTimeout,
     closedText,
-    openOrders: () => showOrders(),
+    openOrders: () => returnToOrders(''),
     formatAmount,
     loadOrder,
     handleMethodChange,

@@ -1,11 +1,31 @@
 import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
-import { after } from '@/host/clock'
+import { onAppShow } from '@/host/appLife'
+import { after, steadyNow } from '@/host/clock'
 import { log } from '@/host/log'
-import { paymentApi, type PaymentResult } from './payments'
+import { PAID, paymentApi, PROCESSING, type PaymentResult } from './payments'
+import { loadUnfinishedPayments } from './pendingPayment'
 
-/** ms: when a buyer is back from the other app, the phone's network is often still waking. */
+/**
+ * ms: when a buyer is back from the other app, the phone's network is often still waking, and the platform hears of his
+ * money some seconds after him.
+ */
 const ASKED_AFTER = [0, 1000, 3000, 7000]
+const KNOWN_AFTER = Math.max(...ASKED_AFTER)
+
+/** A start may be a return too: phones end the apps that nobody looks at. */
+let backAt = steadyNow()
+onAppShow(() => (backAt = steadyNow()))
+
+/** How a payment stands, as far as that can be known yet: right after the return "unpaid" says nothing. */
+export async function askForPayment(paymentNo: string): Promise<PaymentResult> {
+  const result = await paymentApi.queryPaymentResult(paymentNo)
+  const { payStatus } = result
+  if (payStatus === undefined || payStatus > PROCESSING) return result
+  const isPaid = loadUnfinishedPayments().some((one) => one.isPaid && one.paymentNo === paymentNo)
+  if (isPaid) return { ...result, payStatus: PAID } // an older copy of the records has answered
+  return steadyNow() - backAt < KNOWN_AFTER ? { ...result, payStatus: PROCESSING } : result
+}
 
 interface Questions {
   paymentNo: string
@@ -36,7 +56,7 @@ export function followPayment({ paymentNo, once, isWanted, take }: Questions): P
 
     async function ask(index: number): Promise<void> {
       try {
-        const result = isOpen() ? await paymentApi.queryPaymentResult(paymentNo) : undefined
+        const result = isOpen() ? await askForPayment(paymentNo) : undefined
         if (result?.payStatus !== undefined && index > newestHeard && isOpen()) {
           newestHeard = index
           if (take(result)) end()

@@ -2,11 +2,15 @@ import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
+import { untilShown } from '@/base/request/behind'
+import { quiet } from '@/base/request/request'
 import { log } from '@/host/log'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { orderApi } from '@/shared/order/orders'
+import { isPastPayment } from '@/shared/order/orderStatus'
 import { followPayment } from './followPayment'
 import { toPaymentStatus, type PaymentResult, type PaymentStatus } from './payments'
-import { clearPendingPayment, loadPendingPayment } from './pendingPayment'
+import { clearPendingPayment, keepAsPaid, loadPendingPayment, type PendingPayment } from './pendingPayment'
 
 /** What the server said about the payment when the buyer came back from the other app. */
 export interface PaymentResumeResult {
@@ -28,11 +32,40 @@ export function takePaymentAnswer(paymentNo: string): PaymentResumeResult | unde
   return answer
 }
 
-/** After a payment that has ended: orders and the buyer's own page show it. */
-export function settlePayment(paymentNo: string): void {
-  if (paymentNo) clearPendingPayment(paymentNo)
+/** Orders and the buyer's own page show what has become of a payment. */
+function tellOrders(): void {
   notifyOrderDataChanged()
   invalidatePageRefresh(USER_PAGE)
+}
+
+/** Whether the platform has marked the order as paid. Then its payment is no longer remembered. */
+export async function isOrderMarked({ paymentNo, orderId, subOrderId }: PendingPayment): Promise<boolean> {
+  const { orderStatus } = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, quiet)
+  const isMarked = isPastPayment(orderStatus)
+  if (isMarked) clearPendingPayment(paymentNo)
+  return isMarked
+}
+
+let marking = Promise.resolve()
+
+/** The order of the last payment reads as paid, or nobody waits for that any longer. */
+export const orderMarked = (): Promise<void> => marking
+
+/** After a payment that was paid, or paid back. Who hears of it twice settles it once. */
+export function settlePayment(paymentNo: string, isPaid: boolean): void {
+  const payment = isPaid ? keepAsPaid(paymentNo) : undefined
+  if (payment?.isPaid) return
+  if (!payment && paymentNo) clearPendingPayment(paymentNo)
+  tellOrders()
+  if (!payment) return
+  let looks = 0
+  const look = () => {
+    looks++
+    return isOrderMarked(payment)
+  }
+  marking = untilShown(look).then(() => {
+    if (looks > 1) tellOrders() // who looks at the order by now saw it unpaid
+  })
 }
 
 let running: Promise<PaymentStatus | undefined> | undefined
@@ -64,8 +97,8 @@ async function askForPending(): Promise<PaymentStatus | undefined> {
     take(result) {
       status = toPaymentStatus(result.payStatus)
       tell({ paymentNo, status, result })
-      if (status === 'SUCCESS' || status === 'REFUNDED') settlePayment(paymentNo)
-      return true
+      if (status === 'SUCCESS' || status === 'REFUNDED') settlePayment(paymentNo, status === 'SUCCESS')
+      return status !== 'PENDING'
     },
   })
   if (!isKnown && isWanted()) {
