@@ -1,4 +1,4 @@
-import { invalidateEveryPage } from '@/base/navigation/refreshGate'
+import { renewPageInSight } from '@/base/navigation/renewal'
 import { sleep } from '@/base/values'
 import { after, steadyNow } from '@/host/clock'
 import { saysNotThere } from './notThere'
@@ -14,10 +14,10 @@ const PAUSES = [300, 500, 700]
 
 let endOfOldness = () => {}
 
-/** Copies were caught being old: another one may answer the next question, and be older still. */
+/** Copies were caught being old: what a page reads now may come from an older one still. */
 function ageEveryPage(): void {
   endOfOldness()
-  endOfOldness = after(requestConfig.mostBehind, invalidateEveryPage)
+  endOfOldness = after(requestConfig.mostBehind, renewPageInSight)
 }
 
 /**

@@ -69,6 +69,7 @@ export function useOrderAnswer<T, A extends unknown[] = []>(
     },
     {
       ...o,
+      isOwn: true,
       taken(loaded) {
         setAge(before !== '' && before !== statusShown())
         taken?.(loaded)

@@ -1,6 +1,7 @@
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { renewPageInSight } from '@/base/navigation/renewal'
 import { USER_PAGE } from '@/base/pagePath'
 import { untilShown } from '@/base/request/behind'
 import { quiet } from '@/base/request/request'
@@ -64,7 +65,7 @@ export function settlePayment(paymentNo: string, isPaid: boolean): void {
     return isOrderMarked(payment)
   }
   marking = untilShown(look).then(() => {
-    if (looks > 1) tellOrders() // who looks at the order by now saw it unpaid
+    if (looks > 1) renewPageInSight() // it may show the order as unpaid
   })
 }
 

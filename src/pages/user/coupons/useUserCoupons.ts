@@ -39,7 +39,7 @@ export function useUserCoupons() {
 
   const { list, loading, error, hasMore, refresh, renew, loadMore, reset } = usePagination<CouponRecord>(
     ({ page, size }) => fetchUserCouponPage({ pageNum: page, pageSize: size, count: true, status: tab.value.status }),
-    { pageSize: PAGE_SIZE, immediate: false, getItemKey: ({ id }) => id },
+    { pageSize: PAGE_SIZE, immediate: false, getItemKey: ({ id }) => id, isOwn: true },
   )
 
   function toHeldCoupon(coupon: CouponRecord): HeldCoupon {
