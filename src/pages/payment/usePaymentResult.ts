@@ -112,7 +112,8 @@ export function usePaymentResult() {
 
   const onResume = ({ result, ...answer }: PaymentResumeResult) => {
     const isSettled = view.value === 'success' || view.value === 'refunded' // "重新查询" was faster
-    if (!paymentNo || answer.paymentNo !== paymentNo || isSettled) return
+    const isOlder = answer.status === 'PENDING' && hasEnded()
+    if (!paymentNo || answer.paymentNo !== paymentNo || isSettled || isOlder) return
     if (result) applyPaymentResult(result)
     else showUnknown()
   }
@@ -147,10 +148,7 @@ export function usePaymentResult() {
     if (ownPending()) {
       isAppCashierFlow = true
       isWaitingForResume = true
-      if (wasHidden) {
-        if (!hasEnded()) payStatus.value = PROCESSING // he may have paid, and the server may not know it yet
-        void resumePendingPayment()
-      }
+      if (wasHidden) void resumePendingPayment()
     } else if (!isWaitingForResume) {
       void pollPaymentResult(true)
     }

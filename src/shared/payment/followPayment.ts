@@ -1,9 +1,10 @@
 import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
+import { saysNotThere } from '@/base/request/notThere'
 import { onAppShow } from '@/host/appLife'
 import { after, steadyNow } from '@/host/clock'
 import { log } from '@/host/log'
-import { PAID, paymentApi, PROCESSING, type PaymentResult } from './payments'
+import { noPaymentResult, PAID, paymentApi, PROCESSING, type PaymentResult } from './payments'
 import { loadUnfinishedPayments } from './pendingPayment'
 
 /**
@@ -17,14 +18,18 @@ const KNOWN_AFTER = Math.max(...ASKED_AFTER)
 let backAt = steadyNow()
 onAppShow(() => (backAt = steadyNow()))
 
-/** How a payment stands, as far as that can be known yet: right after the return "unpaid" says nothing. */
+/** How a payment stands. Right after the buyer's return "unpaid" only says that nobody knows yet, and so does "not there". */
 export async function askForPayment(paymentNo: string): Promise<PaymentResult> {
-  const result = await paymentApi.queryPaymentResult(paymentNo)
+  const isEarly = () => steadyNow() - backAt < KNOWN_AFTER
+  const result = await paymentApi.queryPaymentResult(paymentNo).catch((failure: unknown): PaymentResult => {
+    if (!isEarly() || !saysNotThere(failure)) throw failure
+    return { ...noPaymentResult, paymentNo, payStatus: PROCESSING }
+  })
   const { payStatus } = result
   if (payStatus === undefined || payStatus > PROCESSING) return result
   const isPaid = loadUnfinishedPayments().some((one) => one.isPaid && one.paymentNo === paymentNo)
   if (isPaid) return { ...result, payStatus: PAID } // an older copy of the records has answered
-  return steadyNow() - backAt < KNOWN_AFTER ? { ...result, payStatus: PROCESSING } : result
+  return isEarly() ? { ...result, payStatus: PROCESSING } : result
 }
 
 interface Questions {

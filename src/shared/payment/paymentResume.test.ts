@@ -73,7 +73,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(7000)
   expect([await Promise.all(both), asked]).toEqual([[status, status], questions])
   expect([loadPendingPayment()?.paymentNo, getOrderDataGeneration() - before]).toEqual([kept, changes])
-  const all = Array<object>(questions).fill({ status })
+  const all = [{ status: 'PENDING' }, ...Array<object>(questions).fill({ status })]
   expect([told, takePaymentAnswer('P1'), takePaymentAnswer('P1')]).toMatchObject([all, { status }, undefined])
 })
 
@@ -104,7 +104,11 @@ test('an answer for one buyer does not reach the next, whose own payment is aske
   expect(await resumePendingPayment()).toBe('FAILED')
   arrive({ paymentNo: 'P1', payStatus: 2 })
   await Promise.resolve()
-  expect(told.map(({ paymentNo }) => paymentNo)).toEqual(['P2'])
+  expect(told.map(({ paymentNo, status }) => `${paymentNo} ${status}`)).toEqual([
+    'P1 PENDING',
+    'P2 PENDING',
+    'P2 FAILED',
+  ])
   useSessionStore().keepUser({ userId: '7', userType: 1, username: '' })
   expect(loadPendingPayment()?.paymentNo).toBe('P1')
 })

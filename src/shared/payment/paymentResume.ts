@@ -10,7 +10,7 @@ import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import { orderApi } from '@/shared/order/orders'
 import { isPastPayment } from '@/shared/order/orderStatus'
 import { followPayment } from './followPayment'
-import { toPaymentStatus, type PaymentResult, type PaymentStatus } from './payments'
+import { noPaymentResult, PROCESSING, toPaymentStatus, type PaymentResult, type PaymentStatus } from './payments'
 import { clearPendingPayment, keepAsPaid, loadPendingPayment, type PendingPayment } from './pendingPayment'
 
 /** What the server said about the payment when the buyer came back from the other app. */
@@ -21,7 +21,7 @@ export interface PaymentResumeResult {
   result?: PaymentResult
 }
 
-/** Told of every answer; a result page adds itself while it is open. */
+/** Told when the server is asked, and of every answer; a result page adds itself while it is open. */
 export const paymentResultListeners = new Set<(answer: PaymentResumeResult) => void>()
 
 /** For result pages that load after the answer. */
@@ -91,6 +91,8 @@ async function askForPending(): Promise<PaymentStatus | undefined> {
   const asked = absences
   const isWanted = () => asked === absences
   log('info', '[Payment] 回跳查询支付结果:', paymentNo)
+  // he may have paid, and the server may not know the payment itself yet
+  tell({ paymentNo, status: 'PENDING', result: { ...noPaymentResult, payStatus: PROCESSING } })
   let status: PaymentStatus | undefined
   const isKnown = await followPayment({
     paymentNo,
