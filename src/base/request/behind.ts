@@ -2,6 +2,7 @@ import { renewPageInSight } from '@/base/navigation/renewal'
 import { sleep } from '@/base/values'
 import { after, steadyNow } from '@/host/clock'
 import { saysNotThere } from './notThere'
+import { RefusedError, UnansweredError } from './request'
 import { requestConfig } from './requestConfig'
 
 /**
@@ -12,11 +13,15 @@ import { requestConfig } from './requestConfig'
 /** ms between two looks; later ones come each second */
 const PAUSES = [300, 500, 700]
 
+/** Where so many looks fail, nobody waits for the next one. */
+const MOST_FAILURES = 3
+
 let endOfOldness = () => {}
 
-/** Copies were caught being old: what a page reads now may come from an older one still. */
-function ageEveryPage(): void {
+/** What a page reads now may come from a copy that doesn't know yet what has just happened. */
+export function ageEveryPage(): void {
   endOfOldness()
+  if (!requestConfig.mostBehind) return
   endOfOldness = after(requestConfig.mostBehind, renewPageInSight)
 }
 
@@ -58,6 +63,13 @@ export async function readInTime<T>(read: () => Promise<T>): Promise<T> {
  */
 export async function untilShown(isShown: () => Promise<boolean>): Promise<void> {
   if (!requestConfig.mostBehind) return
-  const seen = lookInTime(isShown, Boolean).catch(ageEveryPage)
+  let failures = 0
+  const look = () =>
+    isShown().catch((failure: unknown) => {
+      const mayPass = failure instanceof UnansweredError || failure instanceof RefusedError
+      if (!mayPass || ++failures === MOST_FAILURES) throw failure
+      return false
+    })
+  const seen = lookInTime(look, Boolean).catch(ageEveryPage)
   await Promise.race([seen, sleep(requestConfig.mostBehind)])
 }

@@ -27,6 +27,9 @@ const O = 'apis/order/buyer'
 
 const WAYS = ['product', 'cart', 'confirmation', 'cashier'] as const
 
+/** What was done from elsewhere is old by now: every copy of the records knows it. */
+export const letPass = ({ sandbox }: BadDay): unknown => sandbox.control('clock.advance', { ms: 1000 })
+
 /** What is sold by the piece, and never runs out here. */
 export const plainGoods = () =>
   spus().filter((one) => one.status === 4 && one.minOrderQty === 1 && (one.skus[0]?.stockQty ?? 0) > 50)
@@ -59,9 +62,11 @@ export async function newBuying(day: BadDay, wantedWay?: (typeof WAYS)[number]):
     const request = { ...wanted, promotionQuoteToken, expectedAmount: payableAmount, requestId: cartItemIds.join() }
     const { orderId } = await call(`${O}/submitOrder`, request)
     agreed.add(toCents(payableAmount))
+    letPass(day)
     return `pages/payment/index?orderId=${orderId}`
   }
 
+  letPass(day)
   const buying = { ...day, buyerId, token, agreed, isBuyNow: false, cartItemIds: [], call, order }
   const way = wantedWay ?? pick(WAYS)
   if (way === 'product') {
@@ -76,6 +81,7 @@ export async function newBuying(day: BadDay, wantedWay?: (typeof WAYS)[number]):
   for (let line = 0; line <= upTo(2); line++) {
     await call(`${O}/cart/add`, { skuId: pick(goods)?.skus[0]?.id, quantity: 1 + upTo(3) })
   }
+  letPass(day)
   const lines = db.cart.get(buyerId) ?? []
   const cartItemIds = lines.map(({ id }) => id)
   const held = { ...buying, cartItemIds, skuIds: lines.map(({ skuId }) => skuId) }

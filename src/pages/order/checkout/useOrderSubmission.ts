@@ -5,6 +5,7 @@ import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
 import { USER_PAGE } from '@/base/pagePath'
+import { ageEveryPage } from '@/base/request/behind'
 import { DroppedError, isSilent } from '@/base/request/droppedError'
 import { saysNotThere } from '@/base/request/notThere'
 import { UnansweredError } from '@/base/request/request'
@@ -153,6 +154,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
   function tellUnknown(content = ''): void {
     notifyOrderDataChanged()
     void reloadCart()
+    ageEveryPage()
     if (page.isOnTop()) void offerOrders('留在本页', { content })
   }
 
