@@ -30,7 +30,7 @@ export function ageEveryPage(): void {
  * fails with the first look that fails.
  */
 export async function lookInTime<T>(look: () => Promise<T>, isSeen: (seen: T) => boolean, passed = 0): Promise<T> {
-  const from = steadyNow() - passed
+  const from = steadyNow() - Math.max(0, passed) // a phone may have set its clock back meanwhile
   for (let looks = 0; ; looks++) {
     const left = requestConfig.mostBehind - (steadyNow() - from)
     const seen = await look()

@@ -3,6 +3,7 @@ import { partsOf } from '../../../sandbox/families/order'
 import { db } from '../../../sandbox/kit'
 import { toCents } from '../../../sandbox/money'
 import { logInOn } from './hurriedPhone'
+import { letPass } from './mishaps'
 import type { BadDay } from './runChaos'
 
 /** One buyer who wants one thing, once. */
@@ -26,9 +27,6 @@ export interface Buying extends BadDay {
 const O = 'apis/order/buyer'
 
 const WAYS = ['product', 'cart', 'confirmation', 'cashier'] as const
-
-/** What was done from elsewhere is old by now: every copy of the records knows it. */
-export const letPass = ({ sandbox }: BadDay): unknown => sandbox.control('clock.advance', { ms: 1000 })
 
 /** What is sold by the piece, and never runs out here. */
 export const plainGoods = () =>

@@ -6,7 +6,7 @@ import { db, named } from '../../../../sandbox/kit'
 import { price } from '../../../../sandbox/order/price'
 import type { Dice } from '../dice'
 import { leaveApp, logInAgain, logInOn, look, saysFailed, tapOn } from '../hurriedPhone'
-import { befall, spoil } from '../mishaps'
+import { befall, letPass, spoil } from '../mishaps'
 import type { BadDay, Story } from '../runChaos'
 
 /**
@@ -283,6 +283,7 @@ async function goOn(wish: Wish, taps: number): Promise<string | boolean> {
   if (!made || !answer || !seen?.test(text)) return false
   story.push(`the others: ${answer}`)
   sandbox.control('aftersale.step', { id: made.id, step: answer })
+  letPass(wish)
   await leaveApp(page, 20) // and look again
   return true
 }

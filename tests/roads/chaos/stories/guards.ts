@@ -3,8 +3,9 @@ import { buyer } from '../../../../sandbox/families/login'
 import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
 import { logInByHand, logInOn, outsideApp, tapOn } from '../hurriedPhone'
+import { letPass } from '../mishaps'
 import { patientHand, type PatientHand } from '../patientHand'
-import { cashierOf, letPass, newBuying, plainGoods, type Buying } from '../purchase'
+import { cashierOf, newBuying, plainGoods, type Buying } from '../purchase'
 import type { BadDay, Story } from '../runChaos'
 
 /**
