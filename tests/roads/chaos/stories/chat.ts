@@ -274,7 +274,7 @@ async function listen({ page, told, story }: Chatting): Promise<void> {
     const { hearFailure } = window as unknown as { hearFailure: (text: string) => void }
     let last = ''
     const read = () => {
-      const text = document.querySelector('.chat-view .error')?.firstChild?.textContent?.trim() ?? ''
+      const text = document.querySelector('.chat-notice')?.firstChild?.textContent?.trim() ?? ''
       if (text !== last) hearFailure((last = text))
     }
     if (!location.pathname.includes('/chat/')) return
