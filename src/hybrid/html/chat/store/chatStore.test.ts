@@ -426,6 +426,7 @@ it('leaves the chat to another phone until the buyer wants it here again', async
   platform.cut({ isPushedOut: true })
   platform.say('11', '给新手机')
   await store.sendText('还在吗').catch(() => {})
+  await store.recover() // the network was gone for a moment
   await settle(60_000)
   expect([platform.logins, store.isPushedOut.value, texts()]).toEqual([1, true, ['还在吗 failed']])
   await store.comeBack()

@@ -126,7 +126,7 @@ export function useChatView(conversationId: string, list: Pick<MessageList, 'scr
     for (const failed of failedFiles) {
       if (await isSameFile(failed, file)) failedFiles = failedFiles.filter((one) => one !== failed)
     }
-    if (!failedFiles.length) failures.end('file')
+    if (!failedFiles.length && !isLeft) failures.end('file')
   }
 
   /** Loads the conversation anew, and sends once more what the shown failure speaks of. */
