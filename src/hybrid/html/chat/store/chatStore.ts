@@ -264,7 +264,7 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     ),
     unsent,
     markRead: readMarks.markRead,
-    /** Of a chat that another phone has it changes nothing. */
+    /** Makes sure of the connection. A chat that another phone has taken stays there. */
     recover: recovery.recover,
     /**
      * The buyer is at this phone again, and wants the chat here. Another one of this tab may have lain over it, and left
