@@ -424,6 +424,11 @@ describe('the result', () => {
     emit('show')
     await settle()
     expect([result.view.value, result.canRepay.value]).toEqual(['waiting', true])
+    emit('hide')
+    showApp() // this time he comes from elsewhere
+    emit('show')
+    await settle()
+    expect(result.view.value).toBe('waiting')
     const create = server.createPayment
     server.createPayment = () => Promise.reject(new Error(''))
     await result.retryPayment()

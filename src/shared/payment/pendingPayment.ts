@@ -18,6 +18,8 @@ export interface PendingPayment {
   isLeftBehind?: boolean
   /** Its money has come. It is kept until the order reads as paid too, since others would take the money again. */
   isPaid?: boolean
+  /** The buyer came back from its cashier, and there was time enough for money to be heard of. */
+  isUnpaid?: boolean
 }
 
 const payments = unansweredRecords<PendingPayment>({
@@ -48,7 +50,7 @@ function end(change: () => void): void {
   const pending = loadPendingPayment()
   change()
   const next = loadPendingPayment()
-  if (next && next.paymentNo !== pending?.paymentNo) payments.keep({ ...next, isLeftBehind: true })
+  if (next && next.paymentNo !== pending?.paymentNo) payments.change(next.paymentNo, { isLeftBehind: true })
 }
 
 /** Once nothing more is to come of it. */
@@ -56,9 +58,11 @@ export function clearPendingPayment(paymentNo = loadPendingPayment()?.paymentNo)
   if (paymentNo) end(() => payments.forget(paymentNo))
 }
 
+export const keepAsUnpaid = (paymentNo: string): void => payments.change(paymentNo, { isUnpaid: true })
+
 /** Once its money has come. Answers the payment, unless this phone doesn't know it. */
 export function keepAsPaid(paymentNo: string): PendingPayment | undefined {
   const payment = payments.all().find((one) => one.paymentNo === paymentNo)
-  if (payment && !payment.isPaid) end(() => payments.keep({ ...payment, isPaid: true }))
+  if (payment && !payment.isPaid) end(() => payments.change(paymentNo, { isPaid: true }))
   return payment
 }

@@ -107,7 +107,7 @@ const FORWARD = [
   /^确定$/,
   /支付 ?¥/,
   /^(结算\([1-9].*|立即购买)$/,
-  /^(立即支付|重新支付|重新查询|重试)$/,
+  /^(立即支付.*|重新支付|重新查询|重试)$/, // among the orders with the time that is left
   /^查看订单$/,
 ]
 const forward = (buttons: string[]) => FORWARD.map((form) => buttons.find((one) => form.test(one))).find(Boolean)
