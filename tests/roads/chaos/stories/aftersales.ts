@@ -252,6 +252,10 @@ async function goOn(wish: Wish, taps: number): Promise<string | boolean> {
     await logInAgain(page, phone)
     return true
   }
+  if (buttons.includes('继续提交')) {
+    await tap(wish, casesOf(wish).length ? '暂不提交' : '继续提交') // he has looked among his cases
+    return true
+  }
   const next = forward(buttons, screen)
   if (next === '提交申请' && screen.words === '') return (await write(wish, 'words')) ?? true
   if (next === '提交申请' && !buttons.includes('删除图片1')) {
