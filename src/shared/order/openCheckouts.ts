@@ -9,6 +9,8 @@ export interface OpenCheckout {
   source: CheckoutSource
   /** as the buyer saw it: another phone may edit it meanwhile */
   address?: Address | null
+  /** picked for this order alone; else it is the one that he shops for */
+  isAddressPicked?: boolean
   /** by shop */
   remarks?: Record<string, string>
   coupon?: CouponSelection
@@ -69,13 +71,17 @@ export function leaveOpenCheckout(checkoutId: string): void {
 const goodsOf = (source: CheckoutSource) =>
   JSON.stringify(source.source === 1 ? [...source.cartItemIds].sort() : source.items)
 
+/** The buyer has chosen where his goods go from now on. */
+export const outdateInterruptedAddresses = (): void =>
+  write(all().map((one) => (one.isInterrupted ? { ...one, isAddressPicked: false } : one)))
+
 /** Who logs in later and orders the same goods after all finds what he had chosen for them, once. */
 export function takeInterruptedChoices(source: CheckoutSource): Omit<OpenCheckout, 'source'> {
   const found = ofBuyer().find((one) => one.isInterrupted && goodsOf(one.source) === goodsOf(source))
   if (!found) return {}
   write(all().map((one) => (one === found ? { ...one, isInterrupted: false } : one)))
-  const { address, remarks, coupon } = found
-  return { address, remarks, coupon }
+  const { address, isAddressPicked, remarks, coupon } = found
+  return { ...(isAddressPicked && { address, isAddressPicked }), remarks, coupon }
 }
 
 /** At the start: after a reload the buyer may log out before any page looks at what the tab keeps. */
