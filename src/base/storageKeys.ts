@@ -42,6 +42,8 @@ export const VISITOR_KEYS = [
 
 /** What is being typed: `components/forms/keptForms.ts` ends it with its buyer. In browsers each tab has its own. */
 export const OPEN_FORMS_KEY = 'open_forms'
+/** each tab has its own */
+export const OPEN_CHECKOUTS_KEY = 'open_checkouts'
 
 /** These survive a logout. */
 export const LAST_BUYER_KEY = 'last_buyer_id'

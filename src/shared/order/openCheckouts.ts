@@ -1,5 +1,6 @@
 import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { buyerOfPages, isBuyerAwaited, isSessionValid } from '@/base/login/session'
+import { OPEN_CHECKOUTS_KEY } from '@/base/storageKeys'
 import { tabStorage } from '@/host/frame/tabStorage'
 import type { Address } from '@/shared/address/address'
 import type { CheckoutSource, CouponSelection } from './checkout'
@@ -26,7 +27,6 @@ interface Kept extends OpenCheckout {
   isInterrupted?: boolean
 }
 
-const KEY = 'open_checkouts'
 /** as many as may lie over each other, each a way back */
 const MOST = 10
 
@@ -35,7 +35,7 @@ let kept: Kept[] | undefined
 
 function all(): Kept[] {
   try {
-    kept ??= JSON.parse(tabStorage.get(KEY) ?? '[]') as Kept[]
+    kept ??= JSON.parse(tabStorage.get(OPEN_CHECKOUTS_KEY) ?? '[]') as Kept[]
   } catch {
     kept = []
   }
@@ -45,8 +45,8 @@ function all(): Kept[] {
 function write(checkouts: Kept[]): void {
   kept = checkouts
   try {
-    if (checkouts.length) tabStorage.set(KEY, JSON.stringify(checkouts))
-    else tabStorage.remove(KEY)
+    if (checkouts.length) tabStorage.set(OPEN_CHECKOUTS_KEY, JSON.stringify(checkouts))
+    else tabStorage.remove(OPEN_CHECKOUTS_KEY)
   } catch {
     // blocked or full: then they last as long as the app runs
   }
@@ -84,5 +84,4 @@ export function takeInterruptedChoices(source: CheckoutSource): Omit<OpenCheckou
   return { ...(isAddressPicked && { address, isAddressPicked }), remarks, coupon }
 }
 
-/** At the start: after a reload the buyer may log out before any page looks at what the tab keeps. */
-export const installOpenCheckouts = (): void => forgetForNextBuyer(() => write([]))
+forgetForNextBuyer(() => write([]))
