@@ -1,3 +1,5 @@
+import { nextPicture } from './clock'
+
 /** Draws a photo, upright and no longer than this; undefined when the browser cannot read it. */
 export async function drawPhoto(photo: Blob, longestSide: number): Promise<CanvasRenderingContext2D | undefined> {
   const image = new Image() // old browsers have no bitmaps, or lay them on their side
@@ -28,6 +30,7 @@ const largeFile = 400 * 1024
 /** Scales a photo down for the upload, as a JPEG. What the browser cannot read, or what would not get smaller, stays. */
 export async function shrinkPhoto(photo: Blob, longestSide: number): Promise<Blob> {
   if (photo.size <= largeFile || photo.type === 'image/gif') return photo
+  await nextPicture() // drawing holds the page up, and it shall say before that it is busy
   const canvas = (await drawPhoto(photo, longestSide))?.canvas
   if (!canvas) return photo
   const small = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.8))

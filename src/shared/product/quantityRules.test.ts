@@ -32,6 +32,7 @@ it.each([
   ['1.5', '1.5', 1],
   ['.5', '.5', undefined],
   ['１２。５', '12.5', 12],
+  ['1,280', '1280', 1280],
   ['12a', '12', 12],
   ['', '', undefined],
 ])('leaves of a typed "%s" "%s" in the field, and buys %s', (typed, text, quantity) => {

@@ -1,3 +1,5 @@
+import { toPlainNumber } from '@/base/validation'
+
 /** Products are sold from a minimum upwards in fixed steps, and never beyond the stock. */
 export interface QuantityRule {
   minQuantity: number
@@ -38,10 +40,10 @@ export function normalizeQuantity(requested: unknown, rule: QuantityRule, stock?
 
 /**
  * A quantity while it is typed. Its point stays in the field, for without it "1.5" would become 15; what stands before
- * it counts. Some keyboards type digits as wide as a Chinese character.
+ * it counts.
  */
 export function readTypedQuantity(typed: string): { text: string; quantity?: number } {
-  const [, whole = '', rest = ''] = /^[^\d.]*(\d*)(\.\d*)?/.exec(typed.normalize('NFKC').replace(/。/g, '.')) ?? []
+  const [, whole = '', rest = ''] = /^[^\d.]*(\d*)(\.\d*)?/.exec(toPlainNumber(typed)) ?? []
   return { text: whole + rest, quantity: whole ? Number(whole) : undefined }
 }
 
