@@ -1,5 +1,3 @@
-import { toPlainNumber } from '@/base/validation'
-
 /** Products are sold from a minimum upwards in fixed steps, and never beyond the stock. */
 export interface QuantityRule {
   minQuantity: number
@@ -36,15 +34,6 @@ export function normalizeQuantity(requested: unknown, rule: QuantityRule, stock?
   const wanted = minQuantity + steps * stepQuantity
   const quantity = Math.min(wanted, cap)
   return { quantity, adjusted: quantity !== asked, limitedByStock: wanted > cap }
-}
-
-/**
- * A quantity while it is typed. Its point stays in the field, for without it "1.5" would become 15; what stands before
- * it counts.
- */
-export function readTypedQuantity(typed: string): { text: string; quantity?: number } {
-  const [, whole = '', rest = ''] = /^[^\d.]*(\d*)(\.\d*)?/.exec(toPlainNumber(typed)) ?? []
-  return { text: whole + rest, quantity: whole ? Number(whole) : undefined }
 }
 
 /** The word for one of them: "按箱计价" is sold by 箱. */
