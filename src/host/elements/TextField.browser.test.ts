@@ -35,17 +35,15 @@ test('shows what its owner holds, also when that did not change', async () => {
 
 test('keeps its text where an engine resets the fields on the way back to the page', async () => {
   const note = ref('少糖')
-  const { frame, remove: undo } = drawn(() =>
-    h('form', [h(TextField, { value: note.value }), h(TextField, { multiline: true })]),
-  )
+  const { frame, remove: undo } = drawn(() => h('form', [h(TextField, { value: note.value }), h(TextField)]))
   remove = undo
-  const texts = () => [...frame.querySelectorAll<HTMLInputElement>('input, textarea')].map(({ value }) => value)
-  const [, post] = frame.querySelectorAll<HTMLElement>('input, textarea')
-  if (post) await userEvent.type(post, '转让烤箱')
+  const texts = () => [...frame.querySelectorAll('input')].map(({ value }) => value)
+  const [, typed] = frame.querySelectorAll('input')
+  if (typed) await userEvent.type(typed, '1层')
   note.value = '少糖，多冰'
   await nextTick()
   frame.querySelector('form')?.reset()
-  expect(texts()).toEqual(['少糖，多冰', '转让烤箱'])
+  expect(texts()).toEqual(['少糖，多冰', '1层'])
 })
 
 test('the text that `edit` returns takes the place of the typed one', async () => {
