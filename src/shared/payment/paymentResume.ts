@@ -1,8 +1,6 @@
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { renewPageInSight } from '@/base/navigation/renewal'
-import { USER_PAGE } from '@/base/pagePath'
 import { untilShown } from '@/base/request/behind'
 import { quiet } from '@/base/request/request'
 import { log } from '@/host/log'
@@ -33,12 +31,6 @@ export function takePaymentAnswer(paymentNo: string): PaymentResumeResult | unde
   return answer
 }
 
-/** Orders and the buyer's own page show what has become of a payment. */
-function tellOrders(): void {
-  notifyOrderDataChanged()
-  invalidatePageRefresh(USER_PAGE)
-}
-
 /** Whether the platform has marked the order as paid. Then its payment is no longer remembered. */
 export async function isOrderMarked({ paymentNo, orderId, subOrderId }: PendingPayment): Promise<boolean> {
   const { orderStatus } = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, quiet)
@@ -57,7 +49,7 @@ export function settlePayment(paymentNo: string, isPaid: boolean): void {
   const payment = isPaid ? keepAsPaid(paymentNo) : undefined
   if (payment?.isPaid) return
   if (!payment && paymentNo) clearPendingPayment(paymentNo)
-  tellOrders()
+  notifyOrderDataChanged()
   if (!payment) return
   let looks = 0
   const look = () => {
