@@ -5,7 +5,7 @@ import { db } from '../../../../sandbox/kit'
 import { toCents } from '../../../../sandbox/money'
 import type { Dice } from '../dice'
 import { leaveApp, logInAgain, logInOn, look, outsideApp, saysFailed, setAway, tapOn } from '../hurriedPhone'
-import { befall, emptyStorage, spoil, type Mishap, letPass } from '../mishaps'
+import { befall, emptyStorage, letPass, spoil, type Mishap } from '../mishaps'
 import { cashierOf, isPaid, judge, newBuying, type Buying } from '../purchase'
 import type { Story } from '../runChaos'
 
