@@ -253,7 +253,9 @@ async function goOn(wish: Wish, taps: number): Promise<string | boolean> {
     return true
   }
   if (buttons.includes('继续提交')) {
-    await tap(wish, casesOf(wish).length ? '暂不提交' : '继续提交') // he has looked among his cases
+    const isThere = casesOf(wish).length > 0 // he looks among his cases
+    await tap(wish, isThere ? '暂不提交' : '继续提交')
+    if (isThere) await restart(wish)
     return true
   }
   const next = forward(buttons, screen)
