@@ -58,6 +58,12 @@ export function clearPendingPayment(paymentNo = loadPendingPayment()?.paymentNo)
   if (paymentNo) end(() => payments.forget(paymentNo))
 }
 
+/** The buyer has paid this order or its part, and the platform may still call it unpaid. */
+export const isPaidHere = ({ orderId, subOrderId }: Pick<PendingPayment, 'orderId' | 'subOrderId'>): boolean =>
+  payments
+    .all()
+    .some((one) => one.isPaid && one.orderId === orderId && (!one.subOrderId || one.subOrderId === subOrderId))
+
 export const keepAsUnpaid = (paymentNo: string): void => payments.change(paymentNo, { isUnpaid: true })
 
 /** Once its money has come. Answers the payment, unless this phone doesn't know it. */
