@@ -102,8 +102,9 @@ it('tells soon that a text was swallowed, and sends it again on demand', async (
   const again = () => Promise.all(store.activeMessages.value.map(store.sendAgain))
   platform.isDown = true
   platform.cut()
-  await Promise.all([again(), settle(10_000)])
-  expect(texts()).toEqual(['在吗 failed'])
+  const blind = again().catch(() => 'failed')
+  await settle(10_000)
+  expect([texts(), await blind]).toEqual([['在吗 failed'], 'failed'])
   platform.isDown = false
   await again()
   await settle(60_000)

@@ -58,6 +58,13 @@ it('sends by "重试" what the shown failure speaks of, and nothing that failed 
   await vi.advanceTimersByTimeAsync(1000)
   const states = store.activeMessages.value.map(({ text, sendState }) => `${text} ${sendState}`)
   expect([store.state.error, states]).toEqual(['', ['在吗 failed', '今天能到吗 sent']])
+
+  platform.isDown = true
+  platform.cut()
+  const [first] = store.activeMessages.value
+  if (first) view.sendAgain(first)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([store.failures.has('send'), broughtUp.at(-1)]).toEqual([true, first?.clientMessageId]) // it stays in sight
 })
 
 it('tells of what fails after the buyer has left the conversation', async () => {

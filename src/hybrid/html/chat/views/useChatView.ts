@@ -65,9 +65,10 @@ export function useChatView(conversationId: string, list: Pick<MessageList, 'scr
     sends.value++
     failures.end('send')
     failures.end('pick')
-    failedBefore = failedMessages()
     try {
-      await send()
+      const sending = send()
+      failedBefore = failedMessages() // one that is sent again counts anew
+      await sending
       await nextTick()
       if (!isLeft) list.scrollToBottom()
       return true
