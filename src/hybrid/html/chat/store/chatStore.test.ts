@@ -433,6 +433,14 @@ it('leaves the chat to another phone until the buyer wants it here again', async
   await store.comeBack()
   expect([platform.logins, store.isPushedOut.value, store.canSend.value]).toEqual([2, false, true])
   expect(texts()).toContain('给新手机 sent')
+
+  vi.spyOn(Line.prototype, 'queryHistory').mockReturnValueOnce(settled(60_000).then(() => []))
+  void store.recover()
+  await settle()
+  void store.comeBack() // while the last look still waits on a connection that has died
+  platform.cut({ isPushedOut: true })
+  await settle()
+  expect([store.isPushedOut.value, store.canSend.value]).toEqual([false, true])
 })
 
 it('marks two conversations as read that were left in a hurry', async () => {
