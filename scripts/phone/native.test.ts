@@ -22,6 +22,7 @@ const stubs: Record<string, string> = {
   'com/getcapacitor/JSObject': `public class JSObject extends java.util.TreeMap<String, Object> {
     public JSObject put(String key, int value) { super.put(key, value); return this; }
     public JSObject put(String key, String value) { super.put(key, value); return this; }
+    public JSObject put(String key, Object value) { super.put(key, value); return this; }
     public String getString(String key) { return (String) get(key); }
     public java.util.Iterator<String> keys() { return keySet().iterator(); }
   }`,

@@ -84,6 +84,11 @@ public class ExactTextPlugin extends Plugin {
             JSObject answer = new JSObject();
             answer.put("status", status);
             answer.put("text", read(status < 400 ? line.getInputStream() : line.getErrorStream()));
+            JSObject told = new JSObject();
+            for (String name : line.getHeaderFields().keySet()) {
+                if (name != null) told.put(name, line.getHeaderField(name)); // the status stands under no name
+            }
+            answer.put("headers", told);
             return answer;
         } finally {
             line.disconnect();
