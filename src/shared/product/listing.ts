@@ -18,16 +18,13 @@ export interface ListingQuery {
   categoryId?: string
 }
 
-async function fetchListing(path: string, query: ListingQuery): Promise<ListingPage> {
+async function fetchListing(path: string, query: ListingQuery & { supplierId?: string }): Promise<ListingPage> {
   const asked = { pageNum: query.page, pageSize: query.size }
-  return readCountedPage(
-    await httpClient.get<PageAnswer<unknown>>(`${families.productListing}/${path}`, query, readByAll),
-    asked,
-    readProduct,
-  )
+  return readCountedPage(await httpClient.get<PageAnswer<unknown>>(path, query, readByAll), asked, readProduct)
 }
 
-export const searchProductsLegacy = (query: ListingQuery): Promise<ListingPage> => fetchListing('search', query)
+export const searchProductsLegacy = (query: ListingQuery): Promise<ListingPage> =>
+  fetchListing(`${families.productListing}/search`, query)
 
 export async function listLegacyCategories(): Promise<HomeCategory[]> {
   return listWithIds((category) => normalizeHomeCategory(category))(
@@ -36,4 +33,7 @@ export async function listLegacyCategories(): Promise<HomeCategory[]> {
 }
 
 export const getSupplierCategoryProducts = (supplierId: string, query: ListingQuery): Promise<ListingPage> =>
-  fetchListing(`suppliers/${encodeURIComponent(supplierId)}/products`, query)
+  fetchListing(families.supplierProducts.replace('{supplierId}', encodeURIComponent(supplierId)), {
+    supplierId,
+    ...query,
+  })
