@@ -37,7 +37,7 @@ function pathFaults(): string[] {
   const unfit = readGiven().flatMap(([name]) =>
     /^VITE_.+_API$/.test(name) && !/^[^/\s](.*[^/\s])?$/.test(stated[name] ?? '') ? name : [],
   )
-  return unfit.length ? [`missing, or with a "/" at an end: ${unfit.join(', ')}`] : []
+  return unfit.length ? [`paths that are missing, or have a "/" at an end: ${unfit.join(', ')}`] : []
 }
 
 /** Why a release can't be built with the settings as they are. */

@@ -2,9 +2,7 @@ import { appConfig } from '@/config/app'
 import { after } from './clock'
 import { hostError, reasonOf } from './error'
 import { fetchQuietly } from './fetchQuietly'
-import type { PhoneRequest } from './frame/bridge'
 import { onPhone } from './phone'
-import type { TextAnswer } from './phoneText'
 import { seam } from './seam'
 
 export interface HttpRequest {
@@ -66,24 +64,6 @@ export async function within<T>(ms: number, run: (signal: AbortSignal) => Promis
   }
 }
 
-async function sendByBrowser({ url, method, headers, body }: PhoneRequest, signal: AbortSignal): Promise<TextAnswer> {
-  const response = await fetch(url, {
-    method,
-    headers,
-    body,
-    credentials: 'omit',
-    cache: 'no-store', // else an engine holds an equal request back until the older one has its answer
-    signal,
-  })
-  return { status: response.status, text: await response.text(), headers: Object.fromEntries(response.headers) }
-}
-
-/** For all but a GET: of those a phone's `fetch` hands over what it has parsed by itself, with rounded ids. */
-async function sendByPhone(o: PhoneRequest): Promise<TextAnswer> {
-  const { requestText } = await fetchQuietly(() => import('./phoneText'))
-  return requestText(o)
-}
-
 /** Any answer resolves, whatever its status; only a missing one rejects. */
 export const request = seam('http.request', async (o: HttpRequest): Promise<HttpAnswer> => {
   const { method = 'GET', data, timeout = timeouts.request } = o
@@ -95,15 +75,27 @@ export const request = seam('http.request', async (o: HttpRequest): Promise<Http
     if (isRecord && !headers.has('content-type')) headers.set('content-type', 'application/json')
     const url = isReading ? withQuery(o.url, data) : o.url
     const body = sendsBody ? (isRecord ? JSON.stringify(data) : String(data)) : undefined
-    const sending = { url, method, headers: Object.fromEntries(headers), body, timeout }
-    const answer = await within(timeout, (signal) =>
-      onPhone && !isReading ? sendByPhone(sending) : sendByBrowser(sending, signal),
-    )
-    return {
-      statusCode: answer.status,
-      data: parsed(answer.text),
-      header: Object.fromEntries(Object.entries(answer.headers).map(([name, value]) => [name.toLowerCase(), value])),
-    }
+    return await within(timeout, async (signal) => {
+      if (onPhone && !isReading) {
+        // a phone's `fetch` reads the answer by itself, and rounds its ids
+        const { requestText } = await fetchQuietly(() => import('./phoneText'))
+        const answer = await requestText({ url, method, headers: Object.fromEntries(headers), body, timeout })
+        return { statusCode: answer.status, data: parsed(answer.text), header: answer.headers }
+      }
+      const response = await fetch(url, {
+        method,
+        headers,
+        body,
+        credentials: 'omit',
+        cache: 'no-store', // else an engine holds an equal request back until the older one has its answer
+        signal,
+      })
+      return {
+        statusCode: response.status,
+        data: parsed(await response.text()),
+        header: Object.fromEntries(response.headers),
+      }
+    })
   } catch (failure) {
     throw hostError(`request:fail ${reasonOf(failure)}`)
   }

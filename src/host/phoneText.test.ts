@@ -22,7 +22,7 @@ it('sends a body as it stands and brings back the answer as it came, a refusal t
   expect(await requestText({ ...request, timeout: 0 })).toEqual({
     status: 200,
     text: '{"id":9007199254740995}',
-    headers,
+    headers: { date: headers.Date },
   })
   expect(writeFile).toHaveBeenCalledWith(expect.objectContaining({ data: request.body }))
   expect(uploadFile).toHaveBeenCalledWith(expect.objectContaining({ path: 'file:///cache/1', headers: { token: 'a' } }))

@@ -5,10 +5,10 @@ import { exactText } from './exactText'
 import type { PhoneRequest } from './frame/bridge'
 import { seam } from './seam'
 
-export interface TextAnswer {
+interface TextAnswer {
   status: number
   text: string
-  /** names as the server or the phone writes them */
+  /** names in lower case */
   headers: Record<string, string>
 }
 
@@ -54,7 +54,9 @@ export const requestText = seam('phoneText.requestText', async (request: PhoneRe
     if (request.timeout) stopTimer = after(request.timeout, () => reject({ code: 'TIMEOUT' }))
   })
   try {
-    return await Promise.race([send(request), late])
+    const { headers, ...answer } = await Promise.race([send(request), late])
+    const inLowerCase = Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value])
+    return { ...answer, headers: Object.fromEntries(inLowerCase) }
   } finally {
     stopTimer()
   }

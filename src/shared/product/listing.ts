@@ -1,6 +1,7 @@
 import { readCountedPage, type PageAnswer, type PageResult } from '@/base/lists/paging'
 import { listWithIds } from '@/base/records'
 import { httpClient, readByAll } from '@/base/request/request'
+import { endpoints } from '@/config/endpoints'
 import { families } from '@/config/families'
 import { normalizeHomeCategory, type HomeCategory } from './homeCategories'
 import { readProduct, type ProductSummary } from './products'
@@ -33,7 +34,7 @@ export async function listLegacyCategories(): Promise<HomeCategory[]> {
 }
 
 export const getSupplierCategoryProducts = (supplierId: string, query: ListingQuery): Promise<ListingPage> =>
-  fetchListing(families.supplierProducts.replace('{supplierId}', encodeURIComponent(supplierId)), {
+  fetchListing(endpoints.supplierProducts.replace('{supplierId}', encodeURIComponent(supplierId)), {
     supplierId,
     ...query,
   })
