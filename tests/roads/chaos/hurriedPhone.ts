@@ -1,5 +1,5 @@
 import type { Frame, Page } from 'playwright'
-import { storedLogin, type Buyer } from '../phone'
+import { startAt, storedLogin, type Buyer } from '../phone'
 
 /** Time in the page runs this much faster: waits of the app are short, what it compares with them too. */
 export const SPEED = 10
@@ -50,11 +50,18 @@ export function reportNotices() {
 export const saysFailed = (text: string): boolean =>
   /(?<!连接|打开|加载|获取|查询|刷新|解析|上传|试算|位置|定位|登录)失败/.test(text)
 
+interface Taps {
+  wanted?: string | RegExp
+  taps: number
+  /** what he doesn't take for a button */
+  dead?: string
+}
+
 /** The texts of all buttons that a finger could reach. One that is wanted is tapped, as often as told. */
-function reach({ wanted, taps }: { wanted?: string | RegExp; taps: number }): string[] {
+function reach({ wanted, taps, dead = ':disabled' }: Taps): string[] {
   const isReached = (element: Element) => {
     const { x, y, width, height } = element.getBoundingClientRect()
-    if (width === 0 || element.matches(':disabled')) return false
+    if (width === 0 || element.matches(dead)) return false
     return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
   }
   const textOf = (button: HTMLElement) => button.innerText.replace(/\s+/g, ' ').trim() || button.ariaLabel || ''
@@ -70,8 +77,8 @@ function reach({ wanted, taps }: { wanted?: string | RegExp; taps: number }): st
 export const look = (page: Page): Promise<string[]> => page.evaluate(reach, { taps: 0 }).catch(() => [])
 
 /** A countdown changes a button's text meanwhile: then a pattern finds it. Answers with all that he could tap. */
-export const tapOn = (page: Page, wanted: string | RegExp, taps: number): Promise<string[]> =>
-  page.evaluate(reach, { wanted, taps }).catch(() => [])
+export const tapOn = (page: Page, wanted: string | RegExp, taps: number, dead?: string): Promise<string[]> =>
+  page.evaluate(reach, { wanted, taps, dead }).catch(() => [])
 
 /** Another app or tab lies over the page, or no longer does. */
 export const setAway = (page: Page, isAway: boolean): Promise<unknown> =>
@@ -94,12 +101,17 @@ export async function leaveApp(page: Page, ms: number): Promise<void> {
 export const outsideApp = (page: Page): Frame | undefined =>
   page.frames().find((frame) => frame.url().includes('pay.sandbox'))
 
-/** The phone forgets everything and holds this buyer's login; the app finds it at its next start. */
-export const logInOn = (page: Page, buyer: Buyer): Promise<void> =>
-  page.evaluate((entries) => {
+/**
+ * The phone forgets everything and holds this buyer's login; the app finds it at its next start. One that runs would see
+ * another buyer there, and start anew by itself.
+ */
+export async function logInOn(page: Page, buyer: Buyer): Promise<void> {
+  await startAt(page, new URL('/static/pages/payment/wechat.svg', page.url()).href)
+  await page.evaluate((entries) => {
     localStorage.clear()
     for (const { name, value } of entries) localStorage.setItem(name, value)
   }, storedLogin(buyer))
+}
 
 /** From the login page on; every code is 123456. */
 export async function logInByHand(page: Page, phone: string): Promise<void> {

@@ -1,4 +1,5 @@
 import { outsideApp, tapOn } from './hurriedPhone'
+import { startAt } from '../phone'
 import type { BadDay } from './runChaos'
 
 /** A buyer who waits until he sees what he is looking for. */
@@ -16,14 +17,15 @@ export function patientHand(day: BadDay) {
   return {
     until,
     async tap(wanted: RegExp, taps = 1): Promise<void> {
-      const tryOnce = async () => (await tapOn(page, wanted, taps)).find((one) => wanted.test(one))
+      const found = () => tapOn(page, wanted, taps, ':disabled, .dimmed')
+      const tryOnce = async () => (await found()).find((one) => wanted.test(one))
       story.push(`tap ${await until(`a button ${wanted}`, tryOnce)}`)
     },
     see: (wanted: RegExp) =>
       until(`the text ${wanted}`, () => page.evaluate(() => document.body.innerText).then((text) => wanted.test(text))),
     async open(path: string): Promise<void> {
       story.push(`start at ${path}`)
-      await page.goto(url + path)
+      await startAt(page, url + path)
     },
     back: () => page.evaluate(() => history.back()),
     /** in the other app, once it has opened */

@@ -1,8 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
+import { hostError } from '@/host/error'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { useUserPage } from './useUserPage'
@@ -124,6 +125,22 @@ test('a profile that is saved after the buyer has gone back shows at once', asyn
   give(null)
   await settle()
   expect(page.result.name.value).toBe('小禾')
+})
+
+test('a profile is not saved without the picture that a phone is still preparing', async () => {
+  let cancel = (_: Error) => {}
+  const chooseImages = () => new Promise<never>((_, reject) => (cancel = reject))
+  onTestFinished(replaceHost({ media: { chooseImages, isChoiceAnswered: () => true } }))
+  const { result } = inPage(useUserProfileEdit)
+  await settle()
+  await rename(result, '小禾')
+  const choosing = result.handleAvatarClick()
+  await result.handleSave()
+  expect([saved, texts]).toEqual([[], ['头像上传中，请稍候']])
+  cancel(hostError('chooseImage:fail cancel'))
+  await choosing
+  await result.handleSave()
+  expect(saved.length).toBe(1)
 })
 
 test('a refused profile can be mended and saved again', async () => {
@@ -257,6 +274,22 @@ test('the user centre asks again only when it was not answered, or after five mi
   emit('show')
   await settle()
   expect(sent.length).toBe(6)
+})
+
+test('the user centre asks again when another page has read what is new, and the login knows a certification', async () => {
+  const now = { ...profile, certStatus: 1 }
+  answers.home = answers.context = () => now
+  const { emit } = inPage(useUserPage)
+  async function readElsewhere() {
+    inPage(useUserProfileEdit)
+    await settle()
+    emit('show')
+    await settle()
+    return sent.filter((name) => name === 'home').length
+  }
+  expect(await readElsewhere()).toBe(1)
+  now.certStatus = 2
+  expect([await readElsewhere(), useUserStore().userInfo?.certStatus]).toEqual([2, 2])
 })
 
 test('a profile that answers an earlier login is shown to nobody else', async () => {
