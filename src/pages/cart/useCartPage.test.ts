@@ -113,6 +113,12 @@ async function openCart() {
   return { cart, emit, close, find, seen: () => shown(lines()) }
 }
 
+function typeQuantity(cart: ReturnType<typeof useCartPage>, item: CartItem, quantity: number) {
+  cart.handleQuantityInputFocus(item)
+  cart.handleQuantityInput(item, { detail: { value: String(quantity) } })
+  cart.handleQuantityInputBlur(item)
+}
+
 /** The same numbers for the same seed. */
 function numbers(seed: number) {
   return (below: number) => {
@@ -135,7 +141,8 @@ describe('slow answers out of order', () => {
         () => cart.handleQuantityChange(item, -1),
         () => cart.handleItemCheck(item),
         () => (next(3) ? cart.handleSelectAll() : cart.handleSwipeDelete(item)),
-      ][next(4)]
+        () => typeQuantity(cart, item, 1 + next(9)),
+      ][next(5)]
       act?.()
       if (!next(4)) {
         invalidateEveryPage()
@@ -172,6 +179,23 @@ describe('checkout', () => {
     expect(calls.filter((call) => call.startsWith('preview'))).toEqual(['preview 1×4✓ 3×3 4×3✓'])
     expect(said).toEqual(['已删除', '→ /pages/order/confirm?cartItemIds=1%2C4&'])
     expect(cart.footerActionText.value).toBe('结算(7)')
+  })
+
+  it.each([
+    ['answered', () => false],
+    ['refused', () => calls.filter((call) => call === 'updateQuantity').length === 1],
+  ])('prices what was typed while another change of the line was yet to be %s', async (_, refuse) => {
+    const { cart, find, seen } = await openCart()
+    server.delay = () => 1000
+    server.refuse = refuse
+    cart.handleQuantityChange(find('1'), 1)
+    typeQuantity(cart, find('1'), 8)
+    cart.handleQuantityChange(find('1'), 1) // one step at a time
+    expect(seen()[0]).toBe('1×8✓')
+    void cart.handleFooterAction()
+    await pass(20_000)
+    expect(calls.filter((call) => call.startsWith('preview'))).toEqual(['preview 1×8✓ 2×3✓ 3×3✓ 4×3✓'])
+    expect(said).toEqual([expect.stringContaining('→ /pages/order/confirm')])
   })
 
   it('waits also for what was under way before a look at another tab', async () => {
