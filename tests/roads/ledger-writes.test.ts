@@ -17,9 +17,11 @@ async function openBook(start: string) {
   return { ...road, id: db.names['book.personal'] ?? '', buyer: road.buyer as Buyer, fail }
 }
 
-test('a bill whose answer is lost is written once, after a new login too', async () => {
+test('a bill whose answer is lost is written once, after a reload and a new login too', async () => {
   const { page, id, buyer, fail, control } = await openBook(RECORD)
   for (const text of ['鸡蛋', '8', '8', '.', '8']) await tap(page, text)
+  await page.reload()
+  await page.getByText('88.8').waitFor()
   await page.waitForLoadState('networkidle')
   fail('POST bill/add', 'lost', 1)
   fail('POST bill/findGroupedByPage', 'drop')
