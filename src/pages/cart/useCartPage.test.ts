@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, test, vi } from 'vitest'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
+import { requestConfig } from '@/base/request/requestConfig'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { readAddress, type Address } from '@/shared/address/address'
@@ -280,6 +281,18 @@ it('shows what the server did although its answer was lost', async () => {
   cart.handleItemCheck(find('3'))
   await pass(1000)
   expect([seen(), said]).toEqual([['1×4✓', '3×3', '4×3✓'], ['已删除']])
+})
+
+it('shows it also soon after another change was answered, while its carts may still be behind', async () => {
+  requestConfig.mostBehind = 5000
+  onTestFinished(() => void (requestConfig.mostBehind = 0))
+  const { cart, find, seen } = await openCart()
+  cart.handleQuantityChange(find('1'), 1)
+  await pass(100)
+  server.fault = 'lost'
+  typeQuantity(cart, find('1'), 8)
+  await pass(6000)
+  expect([seen()[0], said]).toEqual(['1×8✓', []])
 })
 
 it('calls no tick failed that the buyer has taken back while the cart was looked at', async () => {
