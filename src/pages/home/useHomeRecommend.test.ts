@@ -184,6 +184,18 @@ test('a renewal brings the page along that the buyer waits for, and keeps nobody
   expect(shown()).toBe('A0')
 })
 
+test('a renewal that fails at the end of the products can be tried again there', async () => {
+  fixed = []
+  pages = { '': products('A') }
+  await home.recommendRefresh()
+  pages = {}
+  await home.recommendRenew()
+  expect([shown(), home.recommendFeed.value?.error]).toEqual(['A0', expect.any(Error)])
+  pages = { '': products('B') }
+  await home.recommendLoadMore()
+  expect([shown(), home.recommendFeed.value?.error]).toEqual(['B0', undefined])
+})
+
 test('a home page that closes takes no products from another one, nor the load that both wait for', async () => {
   fixed = []
   pages = { '': products('A') }

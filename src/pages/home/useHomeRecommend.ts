@@ -120,7 +120,7 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pla
 
   async function recommendLoadMore(): Promise<void> {
     const target = feedHere.value
-    if (!target && recommendFeed.value?.error) return recommendRenew()
+    if (!target?.hasMore && recommendFeed.value?.error) return recommendRenew()
     if (!target || target.loading || !target.hasMore) return
     target.loading = true
     target.error = undefined

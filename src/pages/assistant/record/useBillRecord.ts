@@ -83,7 +83,7 @@ export function useBillRecord() {
     const isNewest = categoryLoads.start()
     categoriesStatus.value = 'waiting'
     try {
-      if (!bookId.value) await ledger.books.ensureBook() // a new one may have failed when he was put out of his only one
+      if (!bookId.value) await ledger.books.ensureBook() // he was put out of his only one, and no new one came
       await ledger.entries.loadCategories(side.value.type, force)
       if (!isNewest()) return
       categoriesStatus.value = 'ready'
