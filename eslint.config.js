@@ -29,7 +29,14 @@ export default ts.config(
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
       '@typescript-eslint/consistent-type-imports': ['error', { disallowTypeAnnotations: false }],
       'no-restricted-syntax': ['error', plainFields],
-      'vue/no-restricted-syntax': ['error', plainFields],
+      'vue/no-restricted-syntax': [
+        'error',
+        plainFields,
+        {
+          selector: 'VElement[name=/^(input|textarea)$/] > VStartTag > VAttribute[key.name.name="model"]',
+          message: 'Loses a word that the keyboard still underlines: bind the value, and listen to "input".',
+        },
+      ],
       'vue/multi-word-component-names': 'off',
       'vue/require-default-prop': 'off',
       'vue/no-v-html': 'error', // server markup passes RichText, which sanitises

@@ -225,13 +225,16 @@ class Talker {
 
   private async catchUp(client: PelkoClient): Promise<void> {
     let deliveryDateEnd: Date | undefined
+    let maxCount = 50
     for (;;) {
-      const query = { areGroupMessages: false, fromIds: [this.peerId], deliveryDateEnd, descending: true }
+      const query = { areGroupMessages: false, fromIds: [this.peerId], deliveryDateEnd, maxCount, descending: true }
       const { data: page } = await client.messageService.queryMessages(query)
       for (const { id, text } of page) this.learn(id, text)
       const oldest = page.at(-1)
-      if (page.length < 50 || compareMessageIds(String(oldest?.id), this.complete) <= 0) return
+      if (page.length < maxCount || compareMessageIds(String(oldest?.id), this.complete) <= 0) return
       deliveryDateEnd = oldest?.deliveryDate ?? undefined
+      // those of its moment come again, and the clock of a busy machine may stand still for more than a page
+      maxCount = 50 + page.filter(({ deliveryDate }) => Number(deliveryDate) === Number(deliveryDateEnd)).length
     }
   }
 }

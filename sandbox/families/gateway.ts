@@ -64,6 +64,8 @@ type Loss = 'answer' | 'connection' | 'message'
 let losses: Loss[] = []
 /** It takes a login, and ends the connection at once. */
 let isRestarting = false
+/** A login ends the same user's sessions elsewhere. */
+let isOnePhoneOnly = false
 
 /** One client's connection. */
 export class Line {
@@ -104,24 +106,25 @@ export class Line {
     if (createMessageRequest) return createMessage(this.session.userId, createMessageRequest)
     if (queryMessagesRequest) return queryMessages(this.session.userId, queryMessagesRequest)
     if (updateMessageRequest) return updateMessage(this.session.userId, updateMessageRequest)
-    if (updateUserOnlineStatusRequest) return this.updateStatus(this.session.userId, updateUserOnlineStatusRequest)
+    if (updateUserOnlineStatusRequest) return this.updateStatus(updateUserOnlineStatusRequest)
     if (!deleteSessionRequest) return { code: INVALID_REQUEST }
     this.session = undefined
     return { code: OK }
   }
 
   /** Nobody sees a status here; offline ends the user's sessions on these devices. */
-  private updateStatus(
-    userId: string,
-    { userStatus, deviceTypes }: NonNullable<Request['updateUserOnlineStatusRequest']>,
-  ): Answer {
+  private updateStatus({ userStatus, deviceTypes }: NonNullable<Request['updateUserOnlineStatusRequest']>): Answer {
     if (userStatus !== OFFLINE) return { code: OK }
+    this.pushOutOthers(deviceTypes)
+    return { code: OK }
+  }
+
+  /** The same user's, on these types of devices or on all. */
+  private pushOutOthers(deviceTypes: readonly number[] = []): void {
     for (const line of lines) {
       const isMeant = !deviceTypes.length || deviceTypes.includes(line.deviceType)
-      if (line === this || line.session?.userId !== userId || !isMeant) continue
-      line.pushOut()
+      if (line !== this && line.session?.userId === this.session?.userId && isMeant) line.pushOut()
     }
-    return { code: OK }
   }
 
   pushOut(): void {
@@ -135,6 +138,7 @@ export class Line {
     this.deviceType = deviceType
     this.session = sessionOf(userId, password)
     if (!this.session) return { code: AUTHENTICATION_FAILED }
+    if (isOnePhoneOnly) this.pushOutOthers()
     if (isRestarting) setImmediate(this.close)
     return { code: OK, data: { userSession: { sessionId: this.session.token.slice(0, 8), serverId: 'sandbox' } } }
   }
@@ -233,6 +237,10 @@ export default defineFamily({
     },
     /** The buyers open the chat on other phones, for which the gateway ends it on these. */
     'chat.pushOut': () => lines.forEach((line) => line.pushOut()),
+    /** While it is on, a buyer has the chat on one phone only: whichever logs in takes it from the others. */
+    'chat.onePhone { on }'(args) {
+      isOnePhoneOnly = args.flag('on')
+    },
     /** The shop, the platform or the other buyer takes back what it has said last. */
     'chat.recall { conversationId }'(args, db) {
       const conversation = db.chat.conversations.find(({ id }) => id === args.text('conversationId'))
@@ -265,7 +273,7 @@ export default defineFamily({
   /** A fresh start knows none of the sessions. */
   seed() {
     losses = []
-    isRestarting = false
+    isRestarting = isOnePhoneOnly = false
     lines.forEach((line) => line.close())
   },
 })

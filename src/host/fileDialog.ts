@@ -16,12 +16,12 @@ const backOnPage = () =>
  * The browser's own choice of pictures, or its camera; nothing when the buyer cancels. Safari opens it only within the
  * tap: nothing may be loaded before.
  *
- * Where no event tells of a cancellation, the next chooser ends the former one. Nothing ends it sooner: phones may
- * still be preparing the photos when the buyer is back on the page.
+ * Where no event tells of a cancellation, the next chooser ends the former one when it ends itself. Nothing ends it
+ * sooner: phones may still be preparing the photos when the buyer is back on the page, and taps a second time.
  */
 export function openFileDialog(multiple: boolean, camera: boolean): Promise<File[]> {
   if (open && steadyNow() - open.since < DOUBLE_TAP) return Promise.resolve([])
-  open?.cancel()
+  const former = open
   const input = document.createElement('input')
   Object.assign(input, { type: 'file', accept: 'image/*', multiple, hidden: true })
   if (camera) input.capture = 'environment'
@@ -31,6 +31,7 @@ export function openFileDialog(multiple: boolean, camera: boolean): Promise<File
       if (open === mine) open = undefined
       input.remove()
       resolve(files)
+      former?.cancel()
     }
     const mine = (open = { since: steadyNow(), cancel: () => end([]) })
     input.onchange = () => end([...(input.files ?? [])])

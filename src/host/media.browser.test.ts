@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { onAppHide, reportVisible } from './appLife'
 import { pressLayerBack } from './layers'
-import { chooseImages, imageInfo, previewImage } from './media'
+import { chooseImages, imageInfo, previewImage, scaleForUpload } from './media'
 
 /** A photo too large to send: noise does not compress. */
 async function photo(name: string, width: number, height: number, type = 'image/png'): Promise<File> {
@@ -25,6 +25,11 @@ function answerFileDialog(files: File[] | 'cancel') {
   })
 }
 
+async function chooseForUpload(count: number) {
+  const { files } = await chooseImages({ count })
+  return Promise.all(files.map(scaleForUpload))
+}
+
 afterEach(() => {
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
@@ -35,7 +40,7 @@ test('no more images are chosen than asked for, and large ones are scaled down',
     type: 'image/svg+xml',
   })
   answerFileDialog([await photo('店面.png', 2400, 1200), small, small])
-  const { files } = await chooseImages({ count: 2 })
+  const files = await chooseForUpload(2)
   expect(files).toMatchObject([{ name: '店面.jpg' }, { name: 'b.svg', size: small.size }])
   const [first, second] = await Promise.all(files.map(({ path }) => imageInfo(path)))
   expect(first).toMatchObject({ width: 1920, height: 960 })
@@ -54,7 +59,7 @@ test('photos go up small and upright from old browsers too, and as they are wher
   vi.stubGlobal('createImageBitmap', undefined)
   const unreadable = new File([new Uint8Array(500_000)], 'b.heic', { type: 'image/heic' })
   answerFileDialog([await upright(await photo('a.jpeg', 2400, 1200, 'image/jpeg')), unreadable])
-  const { files } = await chooseImages({ count: 2 })
+  const files = await chooseForUpload(2)
   expect(await imageInfo(files[0]?.path ?? '')).toMatchObject({ width: 960, height: 1920 })
   expect(files).toMatchObject([{ name: 'a.jpg' }, { name: 'b.heic', size: unreadable.size }])
 })
@@ -77,6 +82,24 @@ test('where a browser does not tell that its chooser was closed, the next tap op
   const again = chooseImages({ count: 1 })
   await expect(closed).rejects.toMatchObject({ errMsg: 'chooseImage:fail cancel' })
   expect((await again).files).toMatchObject([{ name: 'a.png' }])
+})
+
+test('photos that a phone was still preparing come too, though the buyer has opened the chooser again', async () => {
+  const inputs: HTMLInputElement[] = []
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+    inputs.push(this)
+  })
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1000)
+  const prepared = chooseImages({ count: 1 })
+  clock.mockReturnValue(3000)
+  const again = chooseImages({ count: 1 })
+  const chosen = new DataTransfer()
+  chosen.items.add(new File(['x'], 'a.png'))
+  if (inputs[0]) inputs[0].files = chosen.files
+  inputs[0]?.dispatchEvent(new Event('change'))
+  expect((await prepared).files).toMatchObject([{ name: 'a.png' }])
+  inputs[1]?.dispatchEvent(new Event('cancel'))
+  await expect(again).rejects.toMatchObject({ errMsg: 'chooseImage:fail cancel' })
 })
 
 test('a dialog closed without a choice says "cancel"', async () => {

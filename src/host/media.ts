@@ -30,11 +30,10 @@ const cancelled = () => hostError('chooseImage:fail cancel')
 async function chooseInBrowser(count: number, sources: Source[]): Promise<Choice> {
   const photos = await openFileDialog(count > 1, !sources.includes('album'))
   if (photos.length === 0) throw cancelled()
-  const files: ChosenFile[] = []
-  for (const photo of photos.slice(0, count)) {
-    const { blob, name } = await shrinkPhoto(photo, longestSide) // one by one: a decoded photo takes 50 MB
-    files.push({ path: addBlob(blob, name), name, size: blob.size })
-  }
+  const files = photos.slice(0, count).map((photo) => {
+    const { name, size } = photo
+    return { path: addBlob(photo, name), name, size }
+  })
   return { files, leftOut: Math.max(0, photos.length - count) }
 }
 
@@ -75,7 +74,7 @@ async function chooseOnPhone(count: number, sources: Source[]): Promise<Choice> 
   }
 }
 
-/** Never more than `count`, scaled down to what an upload needs. With both sources the phone asks which one. */
+/** Never more than `count`, and at once: `scaleForUpload` takes its time. With both sources the phone asks which one. */
 export const chooseImages = seam(
   'media.chooseImages',
   async (o: { count: number; sizeType?: ['compressed']; sourceType?: Source[] }): Promise<Choice> => {
@@ -83,6 +82,29 @@ export const chooseImages = seam(
     return onPhone ? whileDialog(() => chooseOnPhone(o.count, sources)) : chooseInBrowser(o.count, sources)
   },
 )
+
+/**
+ * Whether a chooser always tells how it ended, so that a form may wait from the tap on. Old browsers say nothing when
+ * theirs is closed without a choice.
+ */
+export const isChoiceAnswered = seam('media.isChoiceAnswered', (): boolean => onPhone)
+
+async function scale(chosen: ChosenFile): Promise<ChosenFile> {
+  const photo = await findFile(chosen.path)?.blob()
+  const small = photo && (await shrinkPhoto(photo, longestSide))
+  if (!small || small === photo) return chosen
+  const name = fileName(chosen.path).replace(/(\.\w+)?$/, '.jpg')
+  return { path: addBlob(small, name), name, size: small.size }
+}
+let lastScaled: Promise<unknown> = Promise.resolve()
+
+/** What goes up of a chosen photo. One after the other: a decoded one takes 50 MB. Phones have scaled theirs before. */
+export const scaleForUpload = seam('media.scaleForUpload', async (chosen: ChosenFile): Promise<ChosenFile> => {
+  if (onPhone) return chosen
+  const scaled = lastScaled.then(() => scale(chosen))
+  lastScaled = scaled.catch(() => {})
+  return scaled
+})
 
 /** `current` is an address or an index; resolves when the preview is open, or the buyer has given it up. */
 export const previewImage = seam(

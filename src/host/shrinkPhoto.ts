@@ -1,5 +1,7 @@
+import { nextPicture } from './clock'
+
 /** Draws a photo, upright and no longer than this; undefined when the browser cannot read it. */
-export async function drawPhoto(photo: File, longestSide: number): Promise<CanvasRenderingContext2D | undefined> {
+export async function drawPhoto(photo: Blob, longestSide: number): Promise<CanvasRenderingContext2D | undefined> {
   const image = new Image() // old browsers have no bitmaps, or lay them on their side
   image.src = URL.createObjectURL(photo)
   try {
@@ -25,12 +27,12 @@ export async function drawPhoto(photo: File, longestSide: number): Promise<Canva
 /** Small files stay as they are: writing them anew would only cost quality. */
 const largeFile = 400 * 1024
 
-/** Scales a photo down for the upload. What the browser cannot read, or what would not get smaller, stays as it is. */
-export async function shrinkPhoto(photo: File, longestSide: number): Promise<{ blob: Blob; name: string }> {
-  const original = { blob: photo, name: photo.name }
-  if (photo.size <= largeFile || photo.type === 'image/gif') return original
+/** Scales a photo down for the upload, as a JPEG. What the browser cannot read, or what would not get smaller, stays. */
+export async function shrinkPhoto(photo: Blob, longestSide: number): Promise<Blob> {
+  if (photo.size <= largeFile || photo.type === 'image/gif') return photo
+  await nextPicture() // drawing holds the page up, and it shall say before that it is busy
   const canvas = (await drawPhoto(photo, longestSide))?.canvas
-  if (!canvas) return original
-  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.8))
-  return blob && blob.size < photo.size ? { blob, name: photo.name.replace(/(\.\w+)?$/, '.jpg') } : original
+  if (!canvas) return photo
+  const small = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.8))
+  return small && small.size < photo.size ? small : photo
 }

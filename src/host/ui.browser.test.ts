@@ -55,6 +55,7 @@ test('modals queue in call order and each gets its own answer', async () => {
   const field = document.querySelector('input')
   expect(field?.value).toBe('一号店')
   if (field) field.value = '二号店'
+  field?.dispatchEvent(new CompositionEvent('compositionstart')) // many keyboards keep the last word open
   field?.dispatchEvent(new Event('input'))
   await tap('改名', '确定')
   expect(await answers[1]).toEqual({ confirm: true, cancel: false, content: '二号店' })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { db, named } from '../../sandbox/kit'
 import { logIn } from './phone'
-import { openRoad } from './road'
+import { openPhone, openRoad } from './road'
 
 const chatOn = (page: Page) => page.frameLocator('iframe')
 const conversation = (label: string) => db.chat.conversations.find(({ id }) => id === named(label))
@@ -43,14 +43,18 @@ test('a buyer shows the shop a product, a picture and an order, hears back, and 
   await chat.getByText('订单', { exact: true }).click()
   await chat.getByRole('dialog').getByText('发送').first().click()
   await chat.getByText('已收到您发来的[订单]').waitFor()
-  await chat.getByPlaceholder('在这里输入您的消息').fill('今天能到吗？')
-  await chat.getByPlaceholder('在这里输入您的消息').press('Enter')
+  const field = chat.getByPlaceholder('在这里输入您的消息')
+  await field.fill('要10袋，not ')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'today', selectionStart: 5, selectionEnd: 5 }) // still underlined
+  await chat.getByRole('button', { name: '发送', exact: true }).tap()
   await chat.getByText('您好，消息已收到').waitFor()
+  expect(await field.inputValue()).toBe('')
   expect(said('chat.long').slice(before)).toHaveLength(8)
+  expect(said('chat.long').at(-2)?.text).toBe('要10袋，not today')
 
   await chat.getByText('查看订单').last().scrollIntoViewIfNeeded()
   const place = await list.evaluate((area) => area.scrollTop)
-  const field = chat.getByPlaceholder('在这里输入您的消息')
   await field.fill('明天')
   await chat.getByText('查看订单').last().click()
   await page.getByText('价格明细').waitFor()
@@ -174,7 +178,9 @@ test('pictures that were lost with the line are told of when the line is back, a
   control('chat.drop')
   await chat.locator('input[type=file]').setInputFiles('sandbox/media/files/file/invoice.png')
   await chat.getByText('聊天服务器连接失败').waitFor()
-  await chat.locator('input[type=file]').setInputFiles('sandbox/media/files/file/invoice.png')
+  await chat.locator('input[type=file]').setInputFiles({ ...broken, buffer: await page.screenshot() })
+  await chat.locator('.upload').waitFor({ state: 'detached' })
+  await chat.locator('input[type=file]').setInputFiles('sandbox/media/files/file/invoice.png') // he tries that one again
   await chat.locator('.upload').waitFor({ state: 'detached' })
   await page.context().setOffline(false)
   await chat.getByText('图片发送失败').waitFor()
@@ -188,6 +194,34 @@ test('pictures that were lost with the line are told of when the line is back, a
   await chat.getByText('重新连接').click()
   await chat.getByRole('button', { name: '发送商品' }).and(chat.locator(':enabled')).waitFor()
   expect(await chat.getByRole('alert').count()).toBe(0)
+})
+
+test('the chat is on the phone that the buyer holds, whatever the network of the other one does', async () => {
+  const road = await openRoad({ buyer: 'demo' })
+  const { page, open, control, buyer } = road
+  if (!buyer) throw new Error('no buyer')
+  control('chat.onePhone', { on: true })
+  const enter = async (phone: Page) => {
+    await phone.getByText('联系客服').click()
+    await chatOn(phone).getByText('企业认证需要多久').waitFor()
+  }
+  const notice = (phone: Page) => chatOn(phone).getByText('聊天已在其他设备上打开')
+  await open('pages/user/index')
+  await enter(page)
+  const other = await openPhone(road, buyer, 'pages/user/index')
+  await enter(other)
+  await notice(page).waitFor()
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
+  await chatOn(other).locator('textarea').fill('在吗')
+  await chatOn(other).locator('textarea').press('Enter')
+  await chatOn(other).getByText('您好，消息已收到').waitFor()
+  expect([await notice(page).count(), await notice(other).count()]).toEqual([1, 0])
+
+  await chatOn(page).getByText('重新连接').click()
+  await notice(other).waitFor()
+  await chatOn(page).getByText('您好，消息已收到').waitFor()
+  expect(await notice(page).count()).toBe(0)
 })
 
 test('what fails on the way in is offered again, and the back key leads out step by step', async () => {

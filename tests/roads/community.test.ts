@@ -197,7 +197,7 @@ test('a recipe is watched, its ingredients go into the cart, its files onto the 
   const third = page.waitForEvent('download')
   await page.getByText('门店海报.png').tap()
   expect((await third).suggestedFilename()).toBe('门店海报.png')
-  await page.getByText('已保存到所选目录').waitFor()
+  await page.getByText('附件下载完成').waitFor()
   expect(errors.filter((text) => !text.includes('404') && !text.includes('[ContentDownload]'))).toEqual([])
 })
 

@@ -42,6 +42,14 @@ export async function loggedIn(sandbox: Awaited<ReturnType<typeof startSandbox>>
   return { id: data.userId, phone, token: data.token }
 }
 
+/** A fresh start at an address. The app may just be starting anew by itself, for another buyer say, and be faster. */
+export async function startAt(page: Page, address: string): Promise<void> {
+  await page.goto(address).catch((failure: Error) => {
+    if (!failure.message.includes('ERR_ABORTED')) throw failure
+    return page.goto(address)
+  })
+}
+
 /** From the login prompt on. Every code is 123456. */
 export async function logIn(page: Page, phone: string): Promise<void> {
   await page.getByRole('checkbox').tap()

@@ -2,7 +2,7 @@ import { chromium, type Browser, type Page } from 'playwright'
 import { afterAll, expect, onTestFinished } from 'vitest'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { serveApp, startSandbox } from '../../sandbox/serve'
-import { loggedIn, phoneScreen, storedLogin, type Buyer } from './phone'
+import { loggedIn, phoneScreen, startAt, storedLogin, type Buyer } from './phone'
 
 let browser: Promise<Browser> | undefined
 afterAll(async () => {
@@ -68,7 +68,7 @@ export async function openRoad(o: { buyer?: 'demo' | 'new' | (string & {}); star
     await button.click()
   }
 
-  const open = async (address: string) => void (await page.goto(new URL(address, served.url).href))
+  const open = (address: string) => startAt(page, new URL(address, served.url).href)
   await open(o.start ?? '/')
   return { page, url: served.url, sandbox, control: sandbox.control, errors, open, tapOutside, buyer }
 }

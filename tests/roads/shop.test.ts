@@ -32,6 +32,15 @@ test('each shop of the seed shows what it has published, or why it shows nothing
   }
   await page.getByText('商品分类').tap()
   await page.waitForURL(/supplier\/category\?/)
+
+  await open(`/pages/supplier/home?id=${ids['shop.full']}`)
+  await page.getByText('商品分类').tap()
+  await page.getByRole('button', { name: '全 部', expanded: false }).tap()
+  const fold = page.getByText('点击收起')
+  await fold.waitFor()
+  await page.goBack() // closes what was opened last
+  await fold.waitFor({ state: 'detached' })
+  await page.waitForURL(/supplier\/category\?/)
   expect(errors).toEqual([])
 })
 

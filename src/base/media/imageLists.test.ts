@@ -9,6 +9,8 @@ let time: number
 let toasts: string[]
 let indicators: number
 const chooseImages = vi.fn()
+const scaleForUpload = vi.fn()
+const isChoiceAnswered = vi.fn()
 const previewImage = vi.fn(async () => {})
 const link = vi.spyOn(uploadApi, 'createBuyerTemporaryImageUrl')
 const uploadPrivate = vi.spyOn(uploadApi, 'uploadImagesToAliOss')
@@ -24,6 +26,8 @@ beforeEach(() => {
   chooseImages.mockImplementation(async ({ count }) => ({
     files: Array.from({ length: count }, (_, i) => ({ path: `${i}.jpg`, size: 1 })),
   }))
+  scaleForUpload.mockImplementation(async (file) => file)
+  isChoiceAnswered.mockReturnValue(false)
   link.mockImplementation(async (key) => `https://b.test/${key}?${++links}`)
   uploadPrivate.mockImplementation(async (paths) => paths.map((path) => ({ provider: 'ali-oss', objectKey: path })))
   uploadPublic.mockImplementation(async (paths) =>
@@ -32,7 +36,7 @@ beforeEach(() => {
   undo = replaceHost({
     storage: memoryStorage(),
     clock: { now: () => time },
-    media: { chooseImages, previewImage },
+    media: { chooseImages, isChoiceAnswered, scaleForUpload, previewImage },
     ui: {
       toast: ({ title }) => void toasts.push(title),
       modal: async ({ title }) => {
@@ -109,6 +113,53 @@ describe('both lists', () => {
     await Promise.all([addImages(), addImages()])
     expect([objectKeys.value, toasts]).toEqual([['a', 'b'], ['最多上传2张凭证']])
   })
+
+  test('a form is busy until the last of its choices is up, on a phone from the tap on', async () => {
+    const { addImages, uploading, objectKeys } = useImageUploader({ scene: 'review', maxCount: 3 })
+    const choose: ((...paths: string[]) => void)[] = []
+    chooseImages.mockImplementation(
+      () => new Promise((resolve) => choose.push((...paths) => resolve({ files: paths.map((path) => ({ path })) }))),
+    )
+    const scaled: (() => void)[] = []
+    scaleForUpload.mockImplementation((file) => new Promise((resolve) => scaled.push(() => resolve(file))))
+    const first = addImages()
+    const second = addImages()
+    expect(uploading.value).toBe(false) // a browser may never tell that its chooser was closed
+    choose[0]?.('a')
+    choose[1]?.('b')
+    await vi.waitFor(() => expect(scaled.length).toBe(2))
+    expect(uploading.value).toBe(true)
+    scaled[0]?.()
+    await first
+    expect([uploading.value, objectKeys.value]).toEqual([true, ['a']])
+    scaled[1]?.()
+    await second
+    expect([uploading.value, objectKeys.value]).toEqual([false, ['a', 'b']])
+
+    isChoiceAnswered.mockReturnValue(true)
+    const third = addImages()
+    expect(uploading.value).toBe(true)
+    choose[2]?.()
+    await third
+    expect(uploading.value).toBe(false)
+  })
+
+  test.each(['chosen', 'scaled'])(
+    'a picture that is still being %s when its form is reset goes nowhere',
+    async (stage) => {
+      const { addImages, resetImages, objectKeys, uploading } = privateList()
+      const step = stage === 'chosen' ? chooseImages : scaleForUpload
+      let end = (_: object) => {}
+      step.mockReturnValueOnce(new Promise((resolve) => (end = resolve)))
+      const adding = addImages()
+      await vi.waitFor(() => expect(step).toHaveBeenCalled())
+      resetImages()
+      end(stage === 'chosen' ? { files: [{ path: 'late.jpg', size: 1 }] } : { path: 'late.jpg', size: 1 })
+      await adding
+      expect([objectKeys.value, uploading.value, indicators]).toEqual([[], false, 0])
+      expect(uploadPrivate).not.toHaveBeenCalledWith(['late.jpg'], expect.anything())
+    },
+  )
 
   test.each([
     [hostError('chooseImage:fail cancel'), []],

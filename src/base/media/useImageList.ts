@@ -1,10 +1,11 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, shallowReactive, shallowRef } from 'vue'
 import { chooseImageWithPermission } from '@/base/media/choosePictures'
 import { usePageLoading } from '@/base/navigation/usePageLoading'
 import { isCancelledOrGuarded } from '@/base/permission'
 import { isSilent } from '@/base/request/droppedError'
 import { showError } from '@/base/request/showError'
 import type { LocalPath } from '@/host/files'
+import { isChoiceAnswered, scaleForUpload, type ChosenFile } from '@/host/media'
 import { onPageUnload } from '@/host/pages'
 import { toast } from '@/host/ui'
 
@@ -30,7 +31,8 @@ export function useImageList<T extends ImageItem>(
   upload: (path: LocalPath) => Promise<T>,
 ) {
   const imageItems = shallowRef<T[]>([])
-  const uploading = ref(false)
+  /** The choices whose pictures are not all up yet: each one that ends frees the form of itself alone. */
+  const underway = shallowReactive(new Set<object>())
   const loading = usePageLoading()
   let generation = 0
   onPageUnload(() => void generation++)
@@ -44,7 +46,7 @@ export function useImageList<T extends ImageItem>(
   /** Answers for the items that were here before are void. */
   function replaceItems(items: T[]): void {
     generation++
-    uploading.value = false
+    underway.clear()
     imageItems.value = items.slice(0, maxCount)
   }
 
@@ -54,20 +56,15 @@ export function useImageList<T extends ImageItem>(
 
   const tellLimit = () => toast({ title: `最多上传${maxCount}张${noun}` })
 
-  async function choose(): Promise<{ paths: LocalPath[]; leftOut: number }> {
-    const nothing = { paths: [], leftOut: 0 }
+  async function choose(): Promise<{ files: ChosenFile[]; leftOut?: number }> {
+    const nothing = { files: [] }
     const count = maxCount - imageItems.value.length
     if (count <= 0) {
       tellLimit()
       return nothing
     }
     try {
-      const { files, leftOut = 0 } = await chooseImageWithPermission({
-        count,
-        sizeType: ['compressed'],
-        sourceType: ['album', 'camera'],
-      })
-      return { paths: files.map(({ path }) => path), leftOut }
+      return await chooseImageWithPermission({ count, sizeType: ['compressed'], sourceType: ['album', 'camera'] })
     } catch (failure) {
       if (!isCancelledOrGuarded(failure)) toast({ title: `无法选择${noun}` })
       return nothing
@@ -76,17 +73,18 @@ export function useImageList<T extends ImageItem>(
 
   /** Each for itself: one that fails takes no other with it. Answers what went wrong. */
   async function uploadAll(
-    paths: LocalPath[],
+    files: ChosenFile[],
     isWanted: () => boolean,
     take: (item: T, place: number) => void,
   ): Promise<unknown[]> {
     const failures: unknown[] = []
-    const waiting = [...paths.entries()]
+    const waiting = [...files.entries()]
     const work = async () => {
       for (let next = waiting.shift(); next && isWanted(); next = waiting.shift()) {
-        const [place, path] = next
+        const [place, file] = next
         try {
-          take(await upload(path), place)
+          const { path } = await scaleForUpload(file)
+          if (isWanted()) take(await upload(path), place)
         } catch (failure) {
           failures.push(failure)
           if (isSilent(failure)) waiting.length = 0 // without a login the others fail too
@@ -103,13 +101,8 @@ export function useImageList<T extends ImageItem>(
     showError(isSome ? new Error(text) : first, `${noun}上传失败`)
   }
 
-  /** The items that were added, and are still there. */
-  async function addItems(): Promise<T[]> {
-    const { paths, leftOut } = await choose()
-    if (!paths.length) return []
-    const isSameList = sameList()
+  async function uploadChosen(files: ChosenFile[], leftOut: number, isSameList: () => boolean): Promise<T[]> {
     const hideLoading = loading('上传中...')
-    uploading.value = true
     let isCut = leftOut > 0
     const places = new Map<string, number>()
     /** At once, and where the buyer chose it: many photos take minutes, and a draft keeps those that are there. */
@@ -123,18 +116,33 @@ export function useImageList<T extends ImageItem>(
       places.set(item.objectKey, place)
       imageItems.value = items
     }
-    const failures = await uploadAll(paths, isSameList, take)
+    const failures = await uploadAll(files, isSameList, take)
     hideLoading()
     if (!isSameList()) return []
-    uploading.value = false
     if (failures.length) tellFailures(failures, places.size > 0)
     else if (isCut) tellLimit()
     return imageItems.value.filter(({ objectKey }) => places.has(objectKey))
   }
 
+  /** The items that were added, and are still there. */
+  async function addItems(): Promise<T[]> {
+    const isSameList = sameList() // what comes after a reset belongs to no other form
+    const choice = {}
+    try {
+      if (isChoiceAnswered()) underway.add(choice)
+      const { files, leftOut = 0 } = await choose()
+      if (!files.length || !isSameList()) return []
+      underway.add(choice)
+      return await uploadChosen(files, leftOut, isSameList)
+    } finally {
+      underway.delete(choice)
+    }
+  }
+
   return {
     imageItems,
-    uploading,
+    /** from the moment when pictures are on their way; where a chooser always answers, from the tap on */
+    uploading: computed(() => underway.size > 0),
     objectKeys: computed(() => imageItems.value.map(({ objectKey }) => objectKey)),
     hasUnreadyImages: computed(() => imageItems.value.some((item) => item.status !== 'ready' || !item.previewUrl)),
     sameList,

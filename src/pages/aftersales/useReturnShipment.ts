@@ -93,6 +93,7 @@ export function useReturnShipment() {
 
   async function submit(): Promise<void> {
     const { id } = detail.value ?? {}
+    if (evidence.uploading.value) return toast({ title: '凭证上传中' })
     if (!id || isBusy.value) return
     const request = toRequest(id)
     if (typeof request === 'string') return toast({ title: request })

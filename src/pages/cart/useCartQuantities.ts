@@ -10,8 +10,8 @@ import {
   formatQuantityAdjustedMessage,
   maxPurchasableQuantity,
   normalizeQuantity,
-  readTypedQuantity,
 } from '@/shared/product/quantityRules'
+import { readTypedQuantity } from '@/shared/product/typedQuantity'
 import { ruleOf, unitOf } from './cartAccessors'
 import { useCartChanges } from './cartChanges'
 import { lookAtCart, sendCartChange } from './sendCartChange'

@@ -19,8 +19,8 @@ import {
   formatQuantityRuleText,
   maxPurchasableQuantity,
   normalizeQuantity,
-  readTypedQuantity,
 } from '@/shared/product/quantityRules'
+import { readTypedQuantity } from '@/shared/product/typedQuantity'
 
 export interface SkuSelectorProps {
   visible: boolean

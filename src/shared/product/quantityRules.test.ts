@@ -1,13 +1,8 @@
 import { expect, it } from 'vitest'
 import { getSkuPrice, getProductListPrice } from './productFields'
 import { readProduct } from './products'
-import {
-  buildQuantityRule,
-  formatQuantityRuleText,
-  normalizeQuantity,
-  readTypedQuantity,
-  resolveQuantityUnit,
-} from './quantityRules'
+import { buildQuantityRule, formatQuantityRuleText, normalizeQuantity, resolveQuantityUnit } from './quantityRules'
+import { readTypedQuantity } from './typedQuantity'
 
 it.each([
   { asked: 6, min: 5, step: 10, stock: 12, gives: [5, true, true], why: 'no second step in stock' },
@@ -32,6 +27,7 @@ it.each([
   ['1.5', '1.5', 1],
   ['.5', '.5', undefined],
   ['１２。５', '12.5', 12],
+  ['1,280', '1280', 1280],
   ['12a', '12', 12],
   ['', '', undefined],
 ])('leaves of a typed "%s" "%s" in the field, and buys %s', (typed, text, quantity) => {

@@ -36,15 +36,6 @@ export function normalizeQuantity(requested: unknown, rule: QuantityRule, stock?
   return { quantity, adjusted: quantity !== asked, limitedByStock: wanted > cap }
 }
 
-/**
- * A quantity while it is typed. Its point stays in the field, for without it "1.5" would become 15; what stands before
- * it counts. Some keyboards type digits as wide as a Chinese character.
- */
-export function readTypedQuantity(typed: string): { text: string; quantity?: number } {
-  const [, whole = '', rest = ''] = /^[^\d.]*(\d*)(\.\d*)?/.exec(typed.normalize('NFKC').replace(/。/g, '.')) ?? []
-  return { text: whole + rest, quantity: whole ? Number(whole) : undefined }
-}
-
 /** The word for one of them: "按箱计价" is sold by 箱. */
 export function resolveQuantityUnit(
   type: number | undefined,

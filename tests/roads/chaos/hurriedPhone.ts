@@ -1,5 +1,5 @@
 import type { Frame, Page } from 'playwright'
-import { storedLogin, type Buyer } from '../phone'
+import { startAt, storedLogin, type Buyer } from '../phone'
 
 /** Time in the page runs this much faster: waits of the app are short, what it compares with them too. */
 export const SPEED = 10
@@ -94,12 +94,17 @@ export async function leaveApp(page: Page, ms: number): Promise<void> {
 export const outsideApp = (page: Page): Frame | undefined =>
   page.frames().find((frame) => frame.url().includes('pay.sandbox'))
 
-/** The phone forgets everything and holds this buyer's login; the app finds it at its next start. */
-export const logInOn = (page: Page, buyer: Buyer): Promise<void> =>
-  page.evaluate((entries) => {
+/**
+ * The phone forgets everything and holds this buyer's login; the app finds it at its next start. One that runs would see
+ * another buyer there, and start anew by itself.
+ */
+export async function logInOn(page: Page, buyer: Buyer): Promise<void> {
+  await startAt(page, new URL('/static/pages/payment/wechat.svg', page.url()).href)
+  await page.evaluate((entries) => {
     localStorage.clear()
     for (const { name, value } of entries) localStorage.setItem(name, value)
   }, storedLogin(buyer))
+}
 
 /** From the login page on; every code is 123456. */
 export async function logInByHand(page: Page, phone: string): Promise<void> {

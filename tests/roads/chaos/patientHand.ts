@@ -1,4 +1,5 @@
 import { outsideApp, tapOn } from './hurriedPhone'
+import { startAt } from '../phone'
 import type { BadDay } from './runChaos'
 
 /** A buyer who waits until he sees what he is looking for. */
@@ -23,7 +24,7 @@ export function patientHand(day: BadDay) {
       until(`the text ${wanted}`, () => page.evaluate(() => document.body.innerText).then((text) => wanted.test(text))),
     async open(path: string): Promise<void> {
       story.push(`start at ${path}`)
-      await page.goto(url + path)
+      await startAt(page, url + path)
     },
     back: () => page.evaluate(() => history.back()),
     /** in the other app, once it has opened */

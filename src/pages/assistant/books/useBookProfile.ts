@@ -87,7 +87,7 @@ export function useBookProfile(ledger: Ledger['books'], isManageable: () => bool
       showReason(failure, '保存失败，请稍后重试')
     } finally {
       savingPicture.value = false
-      upload.resetImages() // the book's own picture shows
+      upload.removeImage(0) // the book's own picture shows; another one may be on its way
     }
   }
   function tapStorefront(): void {

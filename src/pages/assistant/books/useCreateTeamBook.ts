@@ -49,6 +49,7 @@ export function useCreateTeamBook() {
   }
 
   async function create(): Promise<void> {
+    if (lists.some(({ uploading }) => uploading.value)) return toast({ title: '图片正在上传，请稍候' })
     if (creating.value || busy.value) return
     const bookName = form.value.name.trim()
     if (!bookName) return toast({ title: '请输入团队账本名称' })

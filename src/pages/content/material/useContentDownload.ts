@@ -6,6 +6,7 @@ import { now } from '@/host/clock'
 import { contentFileExporter, copyToDocuments, openDocument, type LocalPath } from '@/host/files'
 import { download } from '@/host/transfers'
 import { log } from '@/host/log'
+import { phoneSystem } from '@/host/phone'
 import { systemInfo } from '@/host/system'
 import { toast } from '@/host/ui'
 import { contentLibraryApi, type ContentDownloadItem } from '../contentLibrary'
@@ -122,7 +123,7 @@ export function useContentDownload() {
         await save(item, os, directory)
         progress.value = Math.round(((i + 1) / wanted.length) * 100)
       }
-      const done = { android: '已保存到所选目录', ios: '已保存到我的 iPhone' }[os] ?? '附件下载完成'
+      const done = { android: '已保存到所选目录', ios: '已保存到我的 iPhone' }[phoneSystem] ?? '附件下载完成'
       toast({ title: done, icon: 'success' })
       return true
     } catch (failure) {

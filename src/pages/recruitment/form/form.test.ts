@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
-import { emptyJob, findProblem, keepAmount, keepCount, type JobInput } from './jobRules'
+import { emptyJob, findProblem, keepAmount, keepCount, partSalary, type JobInput } from './jobRules'
 import { useRecruitmentForm } from './useRecruitmentForm'
 
 const whole: JobInput = {
@@ -38,8 +38,21 @@ test('an amount is kept readable while it is typed', () => {
   ])
 })
 
+test.each([
+  ['200。5', '200.5', { salaryMin: '200.5', salaryMax: '9000' }],
+  ['１２，０００', '12000', { salaryMin: '12000', salaryMax: '9000' }],
+  ['8000-10000元', '8000-10000', { salaryMin: '8000', salaryMax: '10000' }],
+  ['8000～', '8000-', { salaryMin: '8000', salaryMax: '9000' }],
+])('pay typed as "%s" shows "%s" and counts as %o', (typed, shown, pay) => {
+  const input = { ...whole, salaryMin: keepAmount(typed), salaryMax: '9000' }
+  expect(input.salaryMin).toBe(shown)
+  partSalary(input, 'salaryMin')
+  expect(input).toMatchObject(pay)
+})
+
 test('a number of people begins with no 0', () => {
   expect(['0', '05', '120', '3人'].map(keepCount)).toEqual(['', '5', '12', '3'])
+  expect(findProblem({ ...whole, hireCount: keepCount('3-5人') })?.field).toBe('hireCount') // not 35
 })
 
 const REFUSAL = '职位名称含有性别要求，请修改'

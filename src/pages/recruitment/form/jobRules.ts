@@ -1,4 +1,4 @@
-import { isMobilePhone } from '@/base/validation'
+import { isMobilePhone, toPlainNumber } from '@/base/validation'
 import type { RecruitmentJob, RecruitmentJobForm, RecruitmentJobType, RecruitmentSalaryType } from '../jobs'
 
 /** As the fields show it. */
@@ -136,13 +136,30 @@ export function findProblem(input: JobInput): { field: Field; message: string } 
   return undefined
 }
 
-/** An amount while it is typed: ".5" is 0.5, "1.2.3" is 1.23. */
-export function keepAmount(typed: string): string {
-  const [yuan = '', ...rest] = typed.replace(/[^\d.]/g, '').split('.')
+/** Digits and points, and a "-" between two numbers, whatever was typed there: without it they would become one. */
+const numbersIn = (typed: string): string =>
+  toPlainNumber(typed)
+    .replace(/[-~–—至到]+/g, '-')
+    .replace(/[^\d.-]/g, '')
+
+function readable(amount: string): string {
+  const [yuan = '', ...rest] = amount.split('.')
   return (rest.length ? `${yuan || '0'}.${rest.join('').slice(0, 2)}` : yuan).slice(0, 9)
 }
 
-export const keepDigits = (typed: string, most: number): string => typed.replace(/\D/g, '').slice(0, most)
+/** An amount while it is typed: ".5" is 0.5, "1.2.3" is 1.23. "8000-10000" stands until the field is left. */
+export const keepAmount = (typed: string): string =>
+  numbersIn(typed).replace(/^-/, '').split('-', 2).map(readable).join('-')
 
-/** How many are wanted, at most 99: a count begins with no 0. */
-export const keepCount = (typed: string): string => keepDigits(typed, typed.length).replace(/^0+/, '').slice(0, 2)
+/** "8000-10000" in one of the two fields says both. */
+export function partSalary(input: JobInput, field: 'salaryMin' | 'salaryMax'): void {
+  const [least = '', most] = input[field].split('-')
+  if (most) Object.assign(input, { salaryMin: least, salaryMax: most })
+  else input[field] = least
+}
+
+/** How many are wanted, at most 99: a count begins with no 0. What is no count stays in sight, and is refused. */
+export const keepCount = (typed: string): string =>
+  numbersIn(typed)
+    .replace(/^[-.0]+/, '')
+    .slice(0, 2)

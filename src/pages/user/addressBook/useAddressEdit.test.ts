@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
-import { toPhoneDigits } from '@/base/validation'
+import { toPhoneNumber } from '@/base/validation'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
@@ -288,5 +288,5 @@ test.each([
 })
 
 test('a phone number from the contacts keeps all its digits', () => {
-  expect(toPhoneDigits('+86 139-0013-9006')).toBe('13900139006')
+  expect(toPhoneNumber('+86 139-0013-9006')).toBe('13900139006')
 })

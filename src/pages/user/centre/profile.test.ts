@@ -1,8 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { USER_PAGE } from '@/base/pagePath'
+import { hostError } from '@/host/error'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { useUserPage } from './useUserPage'
@@ -124,6 +125,22 @@ test('a profile that is saved after the buyer has gone back shows at once', asyn
   give(null)
   await settle()
   expect(page.result.name.value).toBe('小禾')
+})
+
+test('a profile is not saved without the picture that a phone is still preparing', async () => {
+  let cancel = (_: Error) => {}
+  const chooseImages = () => new Promise<never>((_, reject) => (cancel = reject))
+  onTestFinished(replaceHost({ media: { chooseImages, isChoiceAnswered: () => true } }))
+  const { result } = inPage(useUserProfileEdit)
+  await settle()
+  await rename(result, '小禾')
+  const choosing = result.handleAvatarClick()
+  await result.handleSave()
+  expect([saved, texts]).toEqual([[], ['头像上传中，请稍候']])
+  cancel(hostError('chooseImage:fail cancel'))
+  await choosing
+  await result.handleSave()
+  expect(saved.length).toBe(1)
 })
 
 test('a refused profile can be mended and saved again', async () => {

@@ -17,7 +17,7 @@ import { errorMessageOf, showError, showFailure, showReason } from '@/base/reque
 import { useDraft } from '@/components/forms/useDraft'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
-import { imageInfo } from '@/host/media'
+import { imageInfo, isChoiceAnswered, scaleForUpload, type ChosenFile } from '@/host/media'
 import { onPageLoad } from '@/host/pages'
 import { modal, pickDate, pickOne, toast } from '@/host/ui'
 import { getBuyerProfileContext, updateBuyerProfile, type ProfileUpdateRequest } from '@/shared/account/profile'
@@ -92,9 +92,10 @@ export function useUserProfileEdit() {
     void fetchProfileContext()
   })
 
-  async function uploadAvatar(path: string, name?: string) {
+  async function uploadAvatar(chosen: ChosenFile) {
     const hideLoading = loading('上传中...', { mask: true })
     try {
+      const { path, name } = await scaleForUpload(chosen)
       await imageInfo(path).catch(() => {
         throw new Error('头像上传失败') // no picture, whatever its name says
       })
@@ -107,12 +108,19 @@ export function useUserProfileEdit() {
     }
   }
 
+  /** A phone's chooser may still be at work when the buyer is back on the page. */
+  let isAvatarAwaited = false
+
   async function handleAvatarClick() {
+    if (isAvatarAwaited) return
+    isAvatarAwaited = isChoiceAnswered()
     try {
       const { files } = await chooseImageWithPermission({ count: 1, sizeType: ['compressed'] })
-      if (files[0]) await uploadAvatar(files[0].path, files[0].name)
+      if (files[0]) await uploadAvatar(files[0])
     } catch (failure) {
       if (!isCancelledOrGuarded(failure)) toast({ title: '无法选择图片，请检查相册或相机权限' })
+    } finally {
+      isAvatarAwaited = false
     }
   }
 
@@ -163,6 +171,7 @@ export function useUserProfileEdit() {
 
   async function handleSave() {
     if (isLocked.value) return
+    if (isAvatarAwaited) return toast({ title: '头像上传中，请稍候' })
     isLocked.value = true
     try {
       isLocked.value = await save()

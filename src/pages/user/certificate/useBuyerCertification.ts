@@ -188,7 +188,8 @@ export function useBuyerCertification() {
   function firstValidationError(): string {
     const shopName = form.value.shopName.trim()
     const businessAddress = form.value.businessAddress.trim()
-    const isMissing = ({ imageItems }: typeof storefrontUpload) => !imageItems.value.length
+    const isMissing = ({ imageItems, uploading }: typeof storefrontUpload) =>
+      !imageItems.value.length && !uploading.value
     const rules: [isBroken: boolean, text: string][] = [
       [!shopName, '请输入门店名称'],
       [shopName.length > SHOP_NAME_LENGTH, `门店名称不能超过${SHOP_NAME_LENGTH}个字`],

@@ -128,7 +128,7 @@ async function leaveChat({ page, story }: Chatting, { pick, chance }: Dice): Pro
   await page.waitForTimeout(50)
 }
 
-/** The buyer goes on from another phone for a moment; the first one lies open beside it. */
+/** The buyer goes on from another phone for a moment, which takes the chat from the one that lies open beside it. */
 async function useOtherPhone(chatting: Chatting, step: number): Promise<void> {
   const { story, buyer } = chatting
   story.push('take another phone')
@@ -142,6 +142,7 @@ async function useOtherPhone(chatting: Chatting, step: number): Promise<void> {
   story.push(`put it away (unsure: ${unsure.map(({ text }) => text).join() || 'nothing'})`)
   chatting.told.push(...unsure.map(({ text }) => text)) // it stands there, on that phone
   await page.context().close()
+  await leaveApp(chatting.page, 20)
 }
 
 /** What the buyer reads, in the chat or in the app when there is none. */
@@ -274,7 +275,7 @@ async function listen({ page, told, story }: Chatting): Promise<void> {
     const { hearFailure } = window as unknown as { hearFailure: (text: string) => void }
     let last = ''
     const read = () => {
-      const text = document.querySelector('.chat-view .error')?.firstChild?.textContent?.trim() ?? ''
+      const text = document.querySelector('.chat-notice')?.firstChild?.textContent?.trim() ?? ''
       if (text !== last) hearFailure((last = text))
     }
     if (!location.pathname.includes('/chat/')) return
@@ -289,6 +290,7 @@ const story: Story = async (day) => {
   const entrance = day.luck.pick(entrances())
   const chatting = { ...day, buyer, entrance, sent: [], told: [] } as Chatting
   await listen(chatting)
+  day.sandbox.control('chat.onePhone', { on: true })
   await openChat(chatting, true)
   await muddle(chatting, day.luck)
   return (await calmDown(chatting)) ?? judge(chatting)

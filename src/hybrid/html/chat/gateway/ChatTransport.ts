@@ -19,6 +19,9 @@ export interface ChatSendRequest {
 /** What a connection calls when it breaks, once or more often. */
 export type OnLost = (reason?: { isPushedOut: boolean }) => void
 
+/** The gateway has taken the connection and said nothing more: another one may reach a server that works. */
+export class UnansweredLoginError extends Error {}
+
 /** One logged-in connection to the gateway. */
 export interface ChatTransport {
   connect(session: ChatLoginSession): Promise<void>

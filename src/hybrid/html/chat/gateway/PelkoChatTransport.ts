@@ -5,10 +5,30 @@ import { SessionCloseStatus } from '../pelko-client/enums'
 import type { Message, MessageAddition } from '../pelko-client/services/MessageService'
 import type { SessionOfflineInfo } from '../pelko-client/services/UserService'
 import type { ChatLoginSession } from '../server/chatAPI'
-import type { ChatHistoryQuery, ChatSendRequest, ChatTransport, OnLost } from './ChatTransport'
+import {
+  UnansweredLoginError,
+  type ChatHistoryQuery,
+  type ChatSendRequest,
+  type ChatTransport,
+  type OnLost,
+} from './ChatTransport'
 import { mapMessage, validatePelkoGatewayUrl } from './pelkoAdapter'
 
 const PROBE_TIMEOUT = 5000
+/** ms: a gateway that takes a connection answers the login at once or not at all. */
+const LOGIN_TIMEOUT = 10_000
+
+async function answeredWithin<T>(ms: number, answer: Promise<T>, failure: Error): Promise<T> {
+  let stopTimer = () => {}
+  const late = new Promise<never>((_, reject) => {
+    stopTimer = after(ms, () => reject(failure))
+  })
+  try {
+    return await Promise.race([answer, late])
+  } finally {
+    stopTimer()
+  }
+}
 
 export class PelkoChatTransport implements ChatTransport {
   private client?: ChatClient
@@ -33,7 +53,9 @@ export class PelkoChatTransport implements ChatTransport {
       driver.removeOnDisconnectedListener(onDisconnected)
       userService.removeOnOfflineListener(onOffline)
     }
-    await userService.login({ userId: pelkoUserId, password: token, storePassword: true })
+    await driver.connect()
+    const login = userService.login({ userId: pelkoUserId, password: token, storePassword: true })
+    await answeredWithin(LOGIN_TIMEOUT, login, new UnansweredLoginError('聊天登录超时'))
   }
 
   /** What it closes itself is no loss. */
@@ -52,15 +74,7 @@ export class PelkoChatTransport implements ChatTransport {
   async probeConnection(): Promise<void> {
     const { client } = this
     if (!client || !this.isConnected()) throw new Error('聊天连接已断开')
-    let stopTimer = () => {}
-    const late = new Promise<never>((_, reject) => {
-      stopTimer = after(PROBE_TIMEOUT, () => reject(new Error('聊天连接探测超时')))
-    })
-    try {
-      await Promise.race([client.driver.sendHeartbeat(), late])
-    } finally {
-      stopTimer()
-    }
+    await answeredWithin(PROBE_TIMEOUT, client.driver.sendHeartbeat(), new Error('聊天连接探测超时'))
     if (this.client !== client || !this.isConnected()) throw new Error('聊天连接已断开')
   }
 

@@ -1,24 +1,25 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { fakeGateway } from '../pelko-client/testing'
 import { answered, fakePage } from '../testing'
-import type { ChatTransport } from './ChatTransport'
+import type { ChatTransport, OnLost } from './ChatTransport'
 import { PelkoManager } from './PelkoManager'
 
 let sessions: number
 let isHidden: boolean
 /** what the next connections do, one word each; "" is all well */
 let fates: string[]
-let transports: { lose(): void; probe: () => Promise<void>; token: string; isOpen: boolean }[]
+let transports: { lose: OnLost; probe: () => Promise<void>; token: string; isOpen: boolean }[]
 let page: ReturnType<typeof fakePage>
 let manager: PelkoManager
 
-const createTransport = (onLost: () => void): ChatTransport => {
-  const own = {
+const createTransport = (onLost: OnLost): ChatTransport => {
+  const own: (typeof transports)[number] = {
     token: '',
     isOpen: false,
     probe: async () => {},
-    lose() {
+    lose(reason) {
       own.isOpen = false
-      onLost()
+      onLost(reason)
     },
   }
   transports.push(own)
@@ -49,7 +50,13 @@ beforeEach(() => {
     httpFetch: async () => {
       const until = new Date(3_600_000).toISOString()
       const serverTime = new Date().toISOString()
-      const session = { pelkoUserId: '5', token: `t${++sessions}`, gatewayUrl: '', expiresAt: until, serverTime }
+      const session = {
+        pelkoUserId: '5',
+        token: `t${++sessions}`,
+        gatewayUrl: 'wss://gateway.test',
+        expiresAt: until,
+        serverTime,
+      }
       return answered(JSON.stringify({ data: session }))
     },
   })
@@ -98,6 +105,43 @@ it('keeps a connection that answers a probe and replaces one that does not', asy
   isAlive()
   await probing
   expect(transports).toHaveLength(3)
+})
+
+it('gives up a connection on which the login is not answered, and tries another', async () => {
+  const { sockets, restore } = fakeGateway()
+  onTestFinished(restore)
+  manager = new PelkoManager()
+  const connecting = manager.ensureConnected()
+  await vi.advanceTimersByTimeAsync(0)
+  sockets[0]?.open()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([sockets[0]?.readyState, manager.state.value]).toEqual([2, 'connecting'])
+  sockets[0]?.drop()
+  await vi.advanceTimersByTimeAsync(0)
+  sockets[1]?.open()
+  await vi.advanceTimersByTimeAsync(0)
+  sockets[1]?.answer()
+  await connecting
+  expect([sockets.length, sessions, manager.state.value]).toEqual([2, 1, 'connected'])
+})
+
+it('leaves the chat to another phone of which a dying connection tells, unless the buyer is back at this one', async () => {
+  await manager.ensureConnected()
+  const probe = () => {
+    const [transport] = transports.slice(-1)
+    if (transport) transport.probe = async () => transport.lose({ isPushedOut: true })
+    return manager.ensureConnected({ probe: true })
+  }
+  const now = () => [manager.isPushedOut.value, manager.state.value, transports.length]
+  await expect(probe()).rejects.toThrow('聊天已在其他设备上打开')
+  expect(now()).toEqual([true, 'disconnected', 1])
+  for (const made of [2, 3]) {
+    manager.takeBack()
+    await probe()
+    expect(now()).toEqual([false, 'connected', made])
+  }
+  transports[2]?.lose({ isPushedOut: true })
+  expect(now()).toEqual([true, 'disconnected', 3])
 })
 
 it('leaves a hidden page alone, but for its first connection', async () => {

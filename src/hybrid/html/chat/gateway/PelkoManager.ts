@@ -4,7 +4,7 @@ import { isHidden } from '@/host/frame/kit'
 import type { ChatTransportMessage } from '../messages/message'
 import { chatAPI, type ChatLoginSession } from '../server/chatAPI'
 import { takeFirst } from '../server/firstAnswers'
-import { isRefusal, type ChatTransport, type OnLost } from './ChatTransport'
+import { isRefusal, UnansweredLoginError, type ChatTransport, type OnLost } from './ChatTransport'
 import { MockChatTransport } from './MockChatTransport'
 import { ConnectionError, normalizeChatConnectionError, PUSHED_OUT } from './pelkoAdapter'
 import { PelkoChatTransport } from './PelkoChatTransport'
@@ -41,6 +41,8 @@ export class PelkoManager {
   private epoch = 0
   private probed?: ChatTransport
   private forceReconnectAfterProbe = false
+  /** The attempt that runs is the buyer's own wish to have the chat here. */
+  private isTakingBack = false
 
   constructor(private readonly createTransport = newTransport) {}
 
@@ -70,21 +72,24 @@ export class PelkoManager {
       if (forceReconnect && this.probed) this.forceReconnectAfterProbe = true
       return this.attempt
     }
-    if (this.isPushedOut.value) return Promise.reject(new ConnectionError(PUSHED_OUT))
     const { transport } = this
     if (this.state.value === 'connected' && transport?.isConnected() && !probe && !forceReconnect) {
       return Promise.resolve(transport)
     }
     const attempt = this.connectOrProbe(options).finally(() => {
-      if (this.attempt === attempt) this.attempt = undefined
+      if (this.attempt !== attempt) return
+      this.attempt = undefined
+      this.isTakingBack = false
     })
     this.attempt = attempt
     return attempt
   }
 
-  /** The buyer is at this phone again. */
+  /** The buyer is at this phone again: that holds for the attempt that runs, or is begun in this turn. */
   takeBack(): void {
     this.isPushedOut.value = false
+    this.isTakingBack = true
+    queueMicrotask(() => (this.isTakingBack &&= !!this.attempt))
   }
 
   /** Forgets the connection, and by default the login at the gateway too. */
@@ -94,7 +99,7 @@ export class PelkoManager {
     this.unsubscribe()
     this.unsubscribe = () => {}
     this.transport = this.pendingTransport = this.attempt = this.probed = undefined
-    this.forceReconnectAfterProbe = this.isPushedOut.value = false
+    this.forceReconnectAfterProbe = this.isPushedOut.value = this.isTakingBack = false
     if (!keepCredentials) this.credentials = undefined
     this.state.value = 'idle'
     await Promise.all([...old].map((transport) => transport && this.closeTransport(transport)))
@@ -116,6 +121,7 @@ export class PelkoManager {
     const { epoch, transport } = this
     const check = () => {
       if (this.epoch !== epoch) throw new ConnectionError('聊天连接已重置')
+      if (this.isPushedOut.value) throw new ConnectionError(PUSHED_OUT)
       if (isHidden() && (transport || probe || forceReconnect)) throw new ConnectionError('页面已隐藏，暂停聊天重连')
     }
     check()
@@ -165,9 +171,11 @@ export class PelkoManager {
     check()
     const kept =
       this.credentials && this.credentials.expiresAt.getTime() > this.serverTime ? this.credentials : undefined
+    const credentials = kept ?? (await this.logIn())
     try {
-      return await this.connect(kept ?? (await this.logIn()), check)
+      return await this.connect(credentials, check)
     } catch (failure) {
+      if (failure instanceof UnansweredLoginError) return this.connect(credentials, check)
       if (!kept || !isRefusal(failure)) throw failure
       check()
       return this.connect(await this.logIn(), check)
@@ -185,7 +193,8 @@ export class PelkoManager {
     this.credentials = credentials
     const transport: ChatTransport = this.createTransport(({ isPushedOut } = { isPushedOut: false }) => {
       if (this.transport !== transport) return
-      if (isPushedOut) this.isPushedOut.value = true
+      // an old connection may tell it only now that the buyer is back here
+      if (isPushedOut && !this.isTakingBack) this.isPushedOut.value = true
       this.state.value = 'disconnected'
     })
     this.pendingTransport = transport

@@ -53,3 +53,23 @@ export function readVideoMetadata(file: File): Promise<{ width: number; height: 
     }
   })
 }
+
+/** Bytes that are compared at a time: a whole video twice is more than a cheap phone holds. */
+const CHUNK = 1 << 20
+
+const bytesOf = async (file: File, start: number) =>
+  new Uint8Array(await file.slice(start, start + CHUNK).arrayBuffer())
+
+/** Whatever their names: a phone gives a photo that is chosen anew another one. */
+export async function isSameFile(one: File, other: File): Promise<boolean> {
+  if (one.size !== other.size) return false
+  try {
+    for (let start = 0; start < one.size; start += CHUNK) {
+      const [bytes, others] = await Promise.all([bytesOf(one, start), bytesOf(other, start)])
+      if (!bytes.every((byte, i) => byte === others[i])) return false
+    }
+    return true
+  } catch {
+    return false // one of them is gone from the phone
+  }
+}

@@ -83,7 +83,7 @@ async function spendDay(seed: number): Promise<unknown[]> {
     [2, () => isLaunched && void ((isSending = false), store.openConversation(someone()))],
     [1, () => store.leaveConversation()],
     [1, () => void store.loadHistory(true)],
-    [2, () => void ((isHidden = chance(0.5)), store.recover())],
+    [2, () => void ((isHidden = chance(0.5)), store.comeBack())],
     [2, () => platform.cut()],
     [1, () => platform.lines.forEach((line) => (line.isSilent = true))],
     [1, () => (platform.failing = chance(0.5) ? 0.3 : 0)],

@@ -264,8 +264,13 @@ export function createChatStore(manager: PelkoManager = pelkoManager) {
     ),
     unsent,
     markRead: readMarks.markRead,
-    /** The page is seen again. Another chat of this tab may have lain over it, and left something in its conversation. */
-    recover(): Promise<void> {
+    /** Makes sure of the connection. A chat that another phone has taken stays there. */
+    recover: recovery.recover,
+    /**
+     * The buyer is at this phone again, and wants the chat here. Another one of this tab may have lain over it, and left
+     * something in its conversation.
+     */
+    comeBack(): Promise<void> {
       if (isHidden()) return Promise.resolve()
       manager.takeBack()
       if (state.activeConversationId !== undefined) unsent.restore(state.activeConversationId)

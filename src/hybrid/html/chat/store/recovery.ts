@@ -50,7 +50,8 @@ export function createRecovery({ state, failures, manager, outbox, history, list
       await Promise.all(loads)
     } catch (failure) {
       sought = outbox.inDoubt()
-      if (isValid() && !isHidden()) failures.tell('connection', failure, '聊天连接恢复失败')
+      const isNews = isValid() && !isHidden() && !manager.isPushedOut.value
+      if (isNews) failures.tell('connection', failure, '聊天连接恢复失败')
     }
     if (isValid() && !isHidden()) outbox.giveUp(sought)
   }

@@ -8,7 +8,8 @@ function settle(): void {
   waiting.clear()
   for (const { element, height } of measured) {
     if (!height) continue
-    element.style.setProperty('contain-intrinsic-size', `auto ${height}px`)
+    element.style.setProperty('contain-intrinsic-size', `${height}px`)
+    element.style.setProperty('contain-intrinsic-size', `auto ${height}px`) // older browsers keep the plain one
     element.style.setProperty('content-visibility', 'auto')
   }
 }

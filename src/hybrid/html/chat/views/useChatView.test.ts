@@ -14,10 +14,15 @@ vi.mock('../store/chatStore', async (original) => ({
 
 let platform: Platform
 let page: ReturnType<typeof fakePage>
+let alerts: string[]
+/** the messages that were brought into sight */
+let broughtUp: string[]
 beforeEach(() => {
   vi.useFakeTimers({ now: 2_000_000 })
   platform = new Platform()
-  page = fakePage({ httpFetch: platform.httpFetch, on: () => () => {}, setDocumentTitle() {} })
+  ;[alerts, broughtUp] = [[], []]
+  const showAlert = (text: string) => void alerts.push(text)
+  page = fakePage({ httpFetch: platform.httpFetch, on: () => () => {}, setDocumentTitle() {}, showAlert })
   store = createChatStore(new PelkoManager((onLost) => new Line(platform, onLost)))
 })
 afterEach(() => {
@@ -30,10 +35,11 @@ async function openView(spuId?: string) {
   await store.initialize({ scene: 'merchant-support', clientPlatform: '2', shopId: '31', spuId })
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  const view = scope.run(() => useChatView('1', () => {}))
+  const list = { scrollToBottom() {}, scrollToMessage: (id: string) => void broughtUp.push(id) }
+  const view = scope.run(() => useChatView('1', list))
   if (!view) throw new Error('no view')
   await vi.advanceTimersByTimeAsync(0)
-  return view
+  return { ...view, leave: () => scope.stop() }
 }
 
 it('sends by "重试" what the shown failure speaks of, and nothing that failed before', async () => {
@@ -47,10 +53,21 @@ it('sends by "重试" what the shown failure speaks of, and nothing that failed 
   await say('在吗')
   await say('今天能到吗')
   expect(store.state.error).toBe('发送失败')
+  expect(broughtUp).toEqual(store.activeMessages.value.map(({ clientMessageId }) => clientMessageId))
   view.tryAgain()
   await vi.advanceTimersByTimeAsync(1000)
   const states = store.activeMessages.value.map(({ text, sendState }) => `${text} ${sendState}`)
   expect([store.state.error, states]).toEqual(['', ['在吗 failed', '今天能到吗 sent']])
+})
+
+it('tells of what fails after the buyer has left the conversation', async () => {
+  const view = await openView()
+  platform.loses = 'message'
+  view.text.value = '要10袋'
+  view.sendText()
+  view.leave()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(alerts).toEqual(['店1：消息发送失败'])
 })
 
 it.each(['is found to have arrived', 'is sent again'])('offers no card any more that failed and %s', async (end) => {

@@ -1,17 +1,19 @@
 import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { isHidden, on, showAlert } from '@/host/frame/kit'
 import { resolveChatPageTitle, setHostPageTitle } from '../launch/hostBridge'
+import { isSameFile } from '../media/localFiles'
 import type { ChatMessage } from '../messages/message'
 import { useChatStore } from '../store/chatStore'
-import type { CardKind } from '../store/contextCards'
+import { cardSources, type CardKind } from '../store/contextCards'
 import { UnmadeError } from '../store/failures'
 import { goBack, openPicker as picker } from './leaveChat'
+import type { MessageList } from './useMessageList'
 
 const CARDS: readonly CardKind[] = ['product', 'order', 'aftersale']
 const LAUNCH_IDS = { product: 'spuId', order: 'subOrderId', aftersale: 'aftersaleId' } as const
 
 /** One conversation: what it shows, and everything that can be sent to it. */
-export function useChatView(conversationId: string, scrollToBottom: () => void) {
+export function useChatView(conversationId: string, list: Pick<MessageList, 'scrollToBottom' | 'scrollToMessage'>) {
   const store = useChatStore()
   const { state, activeConversation, activeMessages, canSend, failures, unsent } = store
 
@@ -55,9 +57,11 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
   const failedMessages = () => activeMessages.value.filter(({ sendState }) => sendState === 'failed')
   /** The shown failure doesn't speak of these. */
   let failedBefore: readonly ChatMessage[] = []
+  const justFailed = () =>
+    failedMessages().filter(({ messageId }) => !failedBefore.some((one) => one.messageId === messageId))
 
   /** Every send goes this way. Its failure is shown where the buyer looks. */
-  async function runChatSend(send: () => Promise<void>, file?: File): Promise<boolean> {
+  async function runChatSend(name: string, send: () => Promise<void>, file?: File): Promise<boolean> {
     sends.value++
     failures.end('send')
     failures.end('pick')
@@ -65,17 +69,32 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     try {
       await send()
       await nextTick()
-      if (!isLeft) scrollToBottom()
+      if (!isLeft) list.scrollToBottom()
       return true
     } catch (failure) {
       const isLostFile = file !== undefined && failure instanceof UnmadeError && failure.mayComeOff
       if (isLostFile) failedFiles = [...failedFiles, file]
-      // elsewhere it would speak of another conversation
-      if (!isLeft) failures.tell(isLostFile ? 'file' : picker.value ? 'pick' : 'send', failure, '发送失败')
+      if (isLeft) tellElsewhere(name)
+      else {
+        failures.tell(isLostFile ? 'file' : picker.value ? 'pick' : 'send', failure, '发送失败')
+        void showFailed()
+      }
       return false
     } finally {
       sends.value--
     }
+  }
+
+  /** The buyer may be in another conversation by now, or among all of them. */
+  function tellElsewhere(name: string): void {
+    showAlert(`${resolveChatPageTitle(state.conversationsById[conversationId])}：${name}发送失败`)
+  }
+
+  /** Further up in the conversation it would look sent to him. */
+  async function showFailed(): Promise<void> {
+    const [last] = justFailed().slice(-1)
+    await nextTick()
+    if (last?.clientMessageId) list.scrollToMessage(last.clientMessageId)
   }
 
   watch(text, (typed) => unsent.keepDraft(conversationId, typed), { flush: 'sync' })
@@ -93,25 +112,31 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     if (!hasText.value || isSending.value || !activeConversation.value) return
     const typed = text.value
     text.value = ''
-    void runChatSend(() => store.sendText(typed))
+    void runChatSend('消息', () => store.sendText(typed))
   }
 
   /** What is chosen while something else is being sent waits for its turn. */
-  async function sendFile(file: File): Promise<void> {
+  function sendFile(file: File): void {
     const [send, name] = file.type.startsWith('video/') ? [store.sendVideo, '视频'] : [store.sendImage, '图片']
-    const isSent = await runChatSend(() => send(file), file)
-    if (!isSent && isLeft) showAlert(`${name}发送失败`) // a file that was never uploaded has left no trace there
+    void runChatSend(name, () => send(file), file)
+  }
+
+  /** One that has failed and is chosen anew is sent by that. */
+  async function takeFromFailed(file: File): Promise<void> {
+    for (const failed of failedFiles) {
+      if (await isSameFile(failed, file)) failedFiles = failedFiles.filter((one) => one !== failed)
+    }
+    if (!failedFiles.length && !isLeft) failures.end('file')
   }
 
   /** Loads the conversation anew, and sends once more what the shown failure speaks of. */
   function tryAgain(): void {
     const files = failedFiles
     failedFiles = []
-    const isOld = ({ messageId }: ChatMessage) => failedBefore.some((one) => one.messageId === messageId)
-    const messages = failures.has('send') ? failedMessages().filter((message) => !isOld(message)) : []
+    const messages = failures.has('send') ? justFailed() : []
     void load()
-    messages.forEach((message) => void runChatSend(() => store.sendAgain(message)))
-    files.forEach((file) => void sendFile(file))
+    messages.forEach((message) => void runChatSend('消息', () => store.sendAgain(message)))
+    files.forEach(sendFile)
   }
 
   const hideCard = (kind: CardKind): void => {
@@ -144,7 +169,9 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
       const chooser = event.target as HTMLInputElement
       const [file] = chooser.files ?? []
       chooser.value = '' // the same file may be chosen again
-      if (file) void sendFile(file)
+      if (!file) return
+      void takeFromFailed(file)
+      sendFile(file)
     },
     openPicker(kind: CardKind): void {
       if (!isCardAllowed.value) return
@@ -165,17 +192,17 @@ export function useChatView(conversationId: string, scrollToBottom: () => void) 
     },
     async sendPicked(kind: CardKind, id: string): Promise<void> {
       const from = picker.value
-      if (!(await runChatSend(() => store.sendSelectedCard(kind, id)))) return
+      if (!(await runChatSend(cardSources[kind].name, () => store.sendSelectedCard(kind, id)))) return
       if (picker.value === from) picker.value = undefined
       hideCard(kind)
     },
     sendAgain(message: ChatMessage): void {
-      if (!isSending.value) void runChatSend(() => store.sendAgain(message))
+      if (!isSending.value) void runChatSend('消息', () => store.sendAgain(message))
     },
     async sendCard(kind: CardKind): Promise<void> {
       if (isSending.value) return
       const hide = () => hideCard(kind)
-      if (await runChatSend(() => store.sendContextCard(kind, hide))) hide()
+      if (await runChatSend(cardSources[kind].name, () => store.sendContextCard(kind, hide))) hide()
     },
     goBack,
   }

@@ -6,8 +6,8 @@ import { useMessageList } from './useMessageList'
 
 const List = defineComponent(() => {
   const { onScroll } = useMessageList(useTemplateRef('list'), useTemplateRef('content'))
-  const content = h('div', { ref: 'content', style: 'height: 2000px' })
-  return () => h('div', { ref: 'list', class: 'list', style: 'height: 300px; overflow: auto', onScroll }, [content])
+  const content = () => h('div', { ref: 'content', style: 'height: 2000px' })
+  return () => h('div', { ref: 'list', class: 'list', style: 'height: 300px; overflow: auto', onScroll }, [content()])
 })
 
 it('keeps the newest message in sight while a card takes room, and lets the buyer go from it', async () => {
@@ -15,13 +15,21 @@ it('keeps the newest message in sight while a card takes room, and lets the buye
   const list = frame.querySelector<HTMLElement>('.list')
   if (!list) throw new Error('nothing drawn')
   const fromEnd = () => list.scrollHeight - list.clientHeight - list.scrollTop
+  const seen = () => nextPicture().then(nextPicture)
   const takeRoom = async (height: number, moved: number) => {
     list.scrollTop -= moved
     list.style.height = `${height}px`
-    await nextPicture()
-    await nextPicture()
+    await seen()
+  }
+  const fill = async (height: number) => {
+    list.querySelector('div')?.style.setProperty('height', `${height}px`)
+    fromEnd() // whoever measures has the browser move the list at once
+    await seen()
   }
   await takeRoom(240, 5) // the browser itself moves a list a little whose blocks get their real heights
+  expect(fromEnd()).toBe(0)
+  await fill(1200) // the phone was turned: the same words take fewer lines
+  await fill(1300)
   expect(fromEnd()).toBe(0)
   await takeRoom(200, 100)
   expect(fromEnd()).toBe(140)

@@ -37,11 +37,17 @@ export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, c
     if (area) moveTo(area, area.scrollHeight)
   }
 
+  /** Where it is in sight nothing moves. */
+  function scrollToMessage(clientMessageId: string): void {
+    shown()?.querySelector(`[data-own="${clientMessageId}"]`)?.scrollIntoView({ block: 'nearest' })
+  }
+
   function onScroll(): void {
     const area = shown()
     if (!area) return
-    // it is told late, when a card or the tools may have taken room from the list: the buyer has not left its end by that
-    isAtEnd = end - area.scrollTop < NEAR_END
+    // it is told late, when a card or the tools may have taken room from the list, or a phone that was turned may have made
+    // it shorter: the buyer has not left its end by that
+    isAtEnd = Math.min(end, area.scrollHeight - area.clientHeight) - area.scrollTop < NEAR_END
     look(area)
     markVisibleMessagesRead()
   }
@@ -115,5 +121,6 @@ export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, c
     cancelAnimationFrame(frame)
   })
 
-  return { onScroll, scrollToBottom }
+  return { onScroll, scrollToBottom, scrollToMessage }
 }
+export type MessageList = ReturnType<typeof useMessageList>
