@@ -1,17 +1,19 @@
 import { createPinia, setActivePinia } from 'pinia'
+import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { installLoginGuard } from '@/base/login/loginGuard'
 import { installSharedLogin } from '@/base/login/otherTabs'
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
+import { OPEN_CHECKOUTS_KEY } from '@/base/storageKeys'
 import App from './App.vue'
 import { installKeptForms } from './components/forms/keptForms'
 import { appConfig } from './config/app'
 import { routes } from './config/pages'
 import { nextTurn } from './host/clock'
+import { tabStorage } from './host/frame/tabStorage'
 import { replaceMissingPictures } from './host/missingPictures'
 import { createHostApp } from './host/start'
 import { beginFirstLoad } from './pages/home/firstLoad'
 import { installUnsentMessages } from './shared/chat/unsentMessages'
-import { installOpenCheckouts } from './shared/order/openCheckouts'
 
 /** Reads phone and storage, so the host has to be ready. */
 export async function startApp(): Promise<void> {
@@ -22,7 +24,7 @@ export async function startApp(): Promise<void> {
   installLoginGuard() // before anything else that follows navigations
   installSharedLogin()
   installUnsentMessages()
-  installOpenCheckouts()
+  forgetForNextBuyer(() => tabStorage.remove(OPEN_CHECKOUTS_KEY)) // a logout may come before any page that knows them
   installKeptForms()
   replaceMissingPictures(IMAGE_PLACEHOLDER_PATH)
   createHostApp(App, { routes, config: appConfig }).use(pinia).mount('#app')

@@ -45,16 +45,17 @@ export function isStored(key: string): boolean {
   }
 }
 
-let mayChange = (_key: string): boolean => true
+type Change = 'write' | 'remove'
+let mayChange = (_key: string, _change: Change): boolean => true
 
 /** For the login: what belongs to it is not to be changed by a tab that holds another. */
-export function guardStorage(guard: (key: string) => boolean): void {
+export function guardStorage(guard: (key: string, change: Change) => boolean): void {
   mayChange = guard
 }
 
 /** False when it was not written: what is stored then is older. */
 export function writeStorage(key: string, value: unknown): boolean {
-  if (!mayChange(key)) return false
+  if (!mayChange(key, 'write')) return false
   try {
     setItem(key, typeof value === 'string' ? value : (JSON.stringify(value) ?? ''))
     return true
@@ -65,8 +66,10 @@ export function writeStorage(key: string, value: unknown): boolean {
 }
 
 /** False when it is still there. */
-export function removeStorage(key: string): boolean {
-  if (!mayChange(key)) return false
+export const removeStorage = (key: string): boolean => mayChange(key, 'remove') && clearAway(key)
+
+/** The same past the guard: for a login that begins, and what another buyer has left. */
+export function clearAway(key: string): boolean {
   try {
     removeItem(key)
     return true

@@ -3,6 +3,7 @@ export const TOKEN_KEY = 'token'
 export const TOKEN_EXPIRES_AT_KEY = 'token_expires_at'
 export const USER_INFO_KEY = 'user_info'
 export const CURRENT_ADDRESS_KEY = 'current_address'
+export const AWAITING_ADDRESS_KEY = 'awaiting_address'
 export const SEARCH_HISTORY_KEY = 'search_history'
 export const SELECTED_LEDGER_BOOK_KEY = 'assistant_selected_book_id'
 export const MARKET_VIP_STATUS_KEY = 'market_vip_status'
@@ -18,6 +19,7 @@ export const RECRUITMENT_SUBMIT_RESULT_KEY = 'recruitment_submit_result'
 export const BUYER_KEYS = [
   USER_INFO_KEY,
   CURRENT_ADDRESS_KEY,
+  AWAITING_ADDRESS_KEY,
   SEARCH_HISTORY_KEY,
   SELECTED_LEDGER_BOOK_KEY,
   MARKET_VIP_STATUS_KEY,
@@ -28,10 +30,20 @@ export const BUYER_KEYS = [
 ]
 
 /** Of these, what waits for the buyer whose login has ended. A logout and another buyer's login take it away. */
-export const RETURNING_BUYER_KEYS = [SELECTED_LEDGER_BOOK_KEY]
+export const RETURNING_BUYER_KEYS = [SELECTED_LEDGER_BOOK_KEY, AWAITING_ADDRESS_KEY]
+
+/** And what a visitor writes too: where his phone is, what he has searched for, and what he taps before he is asked to log in. */
+export const VISITOR_KEYS = [
+  CURRENT_ADDRESS_KEY,
+  SEARCH_HISTORY_KEY,
+  HOME_ADDRESS_FOR_SELECT_KEY,
+  ORDER_LIST_STATUS_KEY,
+]
 
 /** What is being typed: `components/forms/keptForms.ts` ends it with its buyer. In browsers each tab has its own. */
 export const OPEN_FORMS_KEY = 'open_forms'
+/** each tab has its own */
+export const OPEN_CHECKOUTS_KEY = 'open_checkouts'
 
 /** These survive a logout. */
 export const LAST_BUYER_KEY = 'last_buyer_id'

@@ -45,7 +45,7 @@ export async function loggedIn(sandbox: Awaited<ReturnType<typeof startSandbox>>
 /** A fresh start at an address. The app may just be starting anew by itself, for another buyer say, and be faster. */
 export async function startAt(page: Page, address: string): Promise<void> {
   await page.goto(address).catch((failure: Error) => {
-    if (!/ERR_ABORTED|interrupted by another navigation/.test(failure.message)) throw failure
+    if (!/ERR_ABORTED|interrupted by another/.test(failure.message)) throw failure
     return page.goto(address)
   })
 }

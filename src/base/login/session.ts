@@ -1,7 +1,14 @@
 import { defineStore, getActivePinia } from 'pinia'
 import { ref, shallowRef, toRef } from 'vue'
 import { guardStorage, readStorage, removeStorage, writeStorage } from '@/base/storage'
-import { BUYER_KEYS, LAST_BUYER_KEY, TOKEN_EXPIRES_AT_KEY, TOKEN_KEY, USER_INFO_KEY } from '@/base/storageKeys'
+import {
+  BUYER_KEYS,
+  LAST_BUYER_KEY,
+  TOKEN_EXPIRES_AT_KEY,
+  TOKEN_KEY,
+  USER_INFO_KEY,
+  VISITOR_KEYS,
+} from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { isTokenExpired, resolveTokenExpiry } from './tokenExpiry'
 
@@ -159,9 +166,15 @@ export const loginNumber = (): number => (getActivePinia() ? useSessionStore().l
 /** False once another tab has logged in or out: what is stored then belongs to that login. */
 export const isStoredLoginOurs = (): boolean => !getActivePinia() || useSessionStore().isStoredLoginOurs()
 
-/** Until the new start the pages of the last buyer go on: what they still hear is not kept for who is here now. */
-guardStorage((key) => {
+const isSomebodyHere = (): boolean => !getActivePinia() || useSessionStore().userInfo !== null
+
+/**
+ * After a logout, and until the new start for another buyer, the pages of the last one go on: what they still hear is not
+ * kept for who is here now.
+ */
+guardStorage((key, change) => {
   if (!BUYER_KEYS.includes(key)) return true
+  if (change === 'write' && !VISITOR_KEYS.includes(key) && !isSomebodyHere()) return false
   return isStoredLoginOurs() && (key === USER_INFO_KEY || !needsNewStart())
 })
 

@@ -2,11 +2,10 @@ import { computed, ref } from 'vue'
 import { copyText } from '@/base/copyText'
 import { oneAtATime } from '@/base/lateAnswers'
 import { resolveContentMediaUrl } from '@/base/media/cdn'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { HOME_PAGE, USER_PAGE } from '@/base/pagePath'
+import { HOME_PAGE } from '@/base/pagePath'
 import { awaited } from '@/base/request/request'
 import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { showError, showFailure } from '@/base/request/showError'
@@ -133,7 +132,6 @@ export function useAftersaleDetail() {
         },
       })
       notifyOrderDataChanged()
-      invalidatePageRefresh(USER_PAGE)
       toast({ title: done, icon: 'success' })
       await fetchDetail()
     } catch (failure) {

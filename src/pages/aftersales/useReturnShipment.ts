@@ -1,8 +1,6 @@
 import { computed, ref } from 'vue'
 import { useImageUploader } from '@/base/media/useImageUploader'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { USER_PAGE } from '@/base/pagePath'
 import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
 import { useAnswer } from '@/base/useAnswer'
@@ -111,7 +109,6 @@ export function useReturnShipment() {
       })
       endDraft()
       notifyOrderDataChanged()
-      invalidatePageRefresh(USER_PAGE)
       if (isMine) toast({ title: '退货信息已提交', icon: 'success' })
       else toast({ title: '该商品已提交过退货信息，请核对' })
       page.closeAfter(LEAVE_AFTER)

@@ -1,8 +1,6 @@
 import { computed, ref } from 'vue'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { USER_PAGE } from '@/base/pagePath'
 import { mayHaveMoved } from '@/base/request/sendChange'
 import { sendSingle } from '@/base/request/sendSingle'
 import { errorMessageOf, showFailure } from '@/base/request/showError'
@@ -110,7 +108,6 @@ export function useInvoiceApply() {
       endDraft()
       notifyOrderDataChanged()
       opener?.emit('invoiceApplied') // the buyer may be back there already
-      invalidatePageRefresh(USER_PAGE)
       leaveAfter(0, () => {
         if (isMine) {
           void replacePage('/pages/invoice/result', { ...ids, applicationId: applicationId || present?.id })

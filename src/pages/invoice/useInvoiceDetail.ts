@@ -34,6 +34,7 @@ export function useInvoiceDetail() {
     reload,
   } = useOrderAnswer(() => getInvoiceDetail(subOrderId.value, applicationId), {
     logText: '[InvoiceDetail] 获取发票详情失败:',
+    statusShown: (): string => (isClosed.value ? 'closed' : 'open'), // orders offer another one when the merchant has closed it
     tell: (failure) => showFailure(failure, errorMessageOf(failure, '获取发票详情失败')),
   })
   async function fetchDetail(): Promise<void> {

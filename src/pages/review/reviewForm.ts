@@ -1,9 +1,8 @@
 import { ref } from 'vue'
 import { everyRecord } from '@/base/lists/everyRecord'
 import { useImageUploader } from '@/base/media/useImageUploader'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { USER_PAGE } from '@/base/pagePath'
+import { mayHaveMoved } from '@/base/request/sendChange'
 import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
 import { log } from '@/host/log'
@@ -63,7 +62,6 @@ export function useReviewSending(logTag: string, noun: string, failureText: stri
       })
       endDraft()
       notifyOrderDataChanged()
-      invalidatePageRefresh(USER_PAGE)
       if (isMine) toast({ title: `${noun}成功`, icon: 'success' })
       else toast({ title: `该商品已提交过${noun}，请核对` })
       closeAfter(0)
@@ -72,6 +70,7 @@ export function useReviewSending(logTag: string, noun: string, failureText: stri
       submitting.value = false
       log('error', `[${logTag}] 提交${noun}失败:`, failure)
       showError(failure, failureText)
+      if (mayHaveMoved(failure)) notifyOrderDataChanged() // his orders still offer it
       return false
     }
   }

@@ -1,14 +1,18 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
-import type { AuthUserInfo } from '@/base/login/session'
+import { followOtherTabs } from '@/base/login/otherTabs'
+import type { AuthUserInfo, SessionProblem } from '@/base/login/session'
+import { requestConfig } from '@/base/request/requestConfig'
+import { readStorage, writeStorage } from '@/base/storage'
+import { BUYER_KEYS, ORDER_LIST_STATUS_KEY, SELECTED_LEDGER_BOOK_KEY } from '@/base/storageKeys'
 import { memoryStorage, replaceHost } from '@/host/testing'
-import type { Address } from '@/shared/address/address'
+import { readAddress } from '@/shared/address/address'
 import { useFavoriteStore } from '@/shared/favorite/favoriteStore'
 import { useUserStore } from './userStore'
 
 const userInfo: AuthUserInfo = { userId: '7', userType: 1, username: 'buyer_7' }
-const address = (addressId: string, isDefault: 0 | 1 = 0) => ({ addressId, isDefault }) as Address
+const address = (addressId: string, isDefault: 0 | 1 = 0) => readAddress({ addressId, isDefault })
 
 let storage: ReturnType<typeof memoryStorage>
 let undo = () => {}
@@ -16,7 +20,7 @@ let undo = () => {}
 beforeEach(() => {
   vi.useFakeTimers({ now: 1000 })
   storage = memoryStorage()
-  undo = replaceHost({ storage })
+  undo = replaceHost({ storage, pages: { replace: async () => ({ opened: true }) } })
   setActivePinia(createPinia())
 })
 afterEach(() => {
@@ -46,18 +50,59 @@ it('leaves nothing of one buyer to the next', () => {
   expect([...storage.content.keys()]).toEqual([])
 })
 
-it.each([
-  ['server-expired', '7', address('2')],
-  ['server-expired', '8', null],
-  ['logout', '7', null],
-] as const)('after "%s" buyer %s finds the address that 7 has chosen: %j', (reason, userId, found) => {
+const endLogin = (...reasons: SessionProblem[]) => reasons.forEach((reason) => clearSession(reason))
+
+it.each<[ends: SessionProblem[], reloads: boolean, userId: string, found: string | undefined]>([
+  [['server-expired'], false, '7', '2'],
+  [['local-expired', 'missing'], false, '7', '2'], // the request without a login was refused too
+  [['local-expired'], true, '7', '2'],
+  [['server-expired'], false, '8', undefined],
+  [['server-expired'], true, '8', undefined],
+  [['server-expired', 'logout'], false, '7', undefined],
+])('after %j (reload: %s) buyer %s finds address %s, chosen by 7', (ends, reloads, userId, found) => {
+  useUserStore().setSession({ token: 't', expiresAt: null, userInfo })
+  useUserStore().setCurrentAddress(address('2'))
+  endLogin(...ends)
+  expect([useUserStore().currentAddress, storage.content.has('current_address')]).toEqual([null, false])
+  if (reloads) setActivePinia(createPinia())
+  useUserStore().setSession({ token: 'u', expiresAt: null, userInfo: { ...userInfo, userId } })
+  expect(useUserStore().currentAddress?.addressId).toBe(found)
+  setActivePinia(createPinia())
+  expect(useUserStore().currentAddress?.addressId).toBe(found)
+})
+
+it('finds the chosen address also where another tab has logged the buyer in', () => {
+  const here = createPinia()
+  const there = createPinia()
+  useUserStore().setSession({ token: 't', expiresAt: null, userInfo })
+  useUserStore().setCurrentAddress(address('2'))
+  for (const tab of [here, there]) useUserStore(tab)
+  setActivePinia(there)
+  endLogin('server-expired')
+  setActivePinia(here)
+  followOtherTabs()
+  expect(useUserStore().currentAddress).toBeNull()
+  setActivePinia(there)
+  useUserStore().setSession({ token: 'u', expiresAt: null, userInfo })
+  setActivePinia(here)
+  followOtherTabs()
+  expect(useUserStore().currentAddress).toEqual(address('2'))
+})
+
+it('keeps nothing that is heard after a logout, and leaves nothing stored for the next buyer but his own wish', () => {
   const user = useUserStore()
   user.setSession({ token: 't', expiresAt: null, userInfo })
-  user.setCurrentAddress(address('2'))
-  clearSession(reason)
-  expect([user.currentAddress, storage.content.has('current_address')]).toEqual([null, false])
-  user.setSession({ token: 'u', expiresAt: null, userInfo: { ...userInfo, userId } })
-  expect(user.currentAddress).toEqual(found)
+  for (const key of BUYER_KEYS) writeStorage(key, 'of 7')
+  endLogin('server-expired')
+  writeStorage(ORDER_LIST_STATUS_KEY, 'COMPLETED')
+  user.setSession({ token: 'u', expiresAt: null, userInfo: { ...userInfo, userId: '8' } })
+  const left = () => BUYER_KEYS.filter((key) => storage.content.has(key))
+  expect([left(), readStorage(ORDER_LIST_STATUS_KEY)]).toEqual([['user_info', ORDER_LIST_STATUS_KEY], 'COMPLETED'])
+  setActivePinia(createPinia()) // the new start
+  endLogin('logout')
+  writeStorage(SELECTED_LEDGER_BOOK_KEY, '5')
+  useUserStore().setCurrentAddress(address('2', 1))
+  expect(left()).toEqual([])
 })
 
 it('forgets the buyer on logout', () => {
@@ -116,4 +161,28 @@ it('follows the chosen address through a change and a new list', () => {
   expect(user.currentAddress).toEqual(address('0'))
   user.forgetBuyer() // the phone is where it was
   expect(user.currentAddress).toEqual(address('0'))
+})
+
+it('keeps a chosen address that a list lacks until every copy of the records must know it', () => {
+  let now = 60_000
+  const undoClock = replaceHost({ clock: { steadyNow: () => now } })
+  requestConfig.mostBehind = 5000
+  const user = useUserStore()
+  user.addAddress(address('2'))
+  user.setCurrentAddress(address('2'))
+  const lacking = (askedAt = now) => {
+    user.setAddressList([address('1', 1)], askedAt)
+    return [user.currentAddress?.addressId, user.isAddressGone('2')]
+  }
+  expect(lacking()).toEqual(['2', false])
+  now += 6000
+  expect(lacking(now - 2000)).toEqual(['2', false]) // a slow answer
+  expect(lacking()).toEqual([undefined, true])
+
+  user.addAddress(address('3'))
+  user.setCurrentAddress(address('3'))
+  user.deleteAddress('3') // here, so nothing is to be waited for
+  expect(user.currentAddress).toBeNull()
+  requestConfig.mostBehind = 0
+  undoClock()
 })

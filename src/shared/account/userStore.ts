@@ -1,22 +1,24 @@
 import { defineStore, storeToRefs } from 'pinia'
-import { computed, shallowRef, toRef } from 'vue'
+import { computed, shallowRef, toRef, watch } from 'vue'
 import { forgetLastBuyer, forgetLoginMemory, forgetWithLogin } from '@/base/login/buyerMemory'
-import {
-  useSessionStore,
-  type AuthUserInfo,
-  type Session,
-  type SessionProblem,
-  type UserType,
-} from '@/base/login/session'
-import { orNull } from '@/base/records'
-import { readStorage, removeStorage, writeStorage } from '@/base/storage'
-import { CURRENT_ADDRESS_KEY, RETURNING_BUYER_KEYS } from '@/base/storageKeys'
+import { useSessionStore, type AuthUserInfo, type Session, type UserType } from '@/base/login/session'
+import { orNull, record, text } from '@/base/records'
+import { requestConfig } from '@/base/request/requestConfig'
+import { clearAway, readStorage, removeStorage, writeStorage } from '@/base/storage'
+import { AWAITING_ADDRESS_KEY, BUYER_KEYS, CURRENT_ADDRESS_KEY, ORDER_LIST_STATUS_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
+import { steadyNow } from '@/host/clock'
 import { readAddress, type Address } from '@/shared/address/address'
+import { hasValidAddressId } from '@/shared/address/savedAddress'
 
 const PERSONAL_BUYER: UserType = 2
 /** The address made from the phone's position is in no list of the server's. */
 const DEVICE_ADDRESS_ID = '0'
+
+const readCurrentAddress = () => orNull(readAddress)(readStorage(CURRENT_ADDRESS_KEY))
+
+/** The address that a buyer had chosen when his login ended: without it his next order would go to the default one. */
+const readAwaiting = record({ buyerId: text, address: readAddress })
 
 const isSameAddress = (a: Address | null, id: string) => id !== '' && a?.addressId === id
 
@@ -33,24 +35,40 @@ export const useUserStore = defineStore('user', () => {
   /** false: nobody has said that the buyer has no address */
   const areAddressesKnown = shallowRef(false)
   const defaultAddress = shallowRef<Address | null>(null)
-  const currentAddress = shallowRef(orNull(readAddress)(readStorage(CURRENT_ADDRESS_KEY)))
+  const currentAddress = shallowRef(readCurrentAddress())
 
-  /** The address that a buyer had chosen when his login ended: without it his next order would go to the default one. */
-  let waiting: { buyerId: string; address: Address } | undefined
+  /** by id, as `steadyNow` counts: when the app first heard of an address. What it knew at its start is older. */
+  const heardOf = new Map<string, number>()
+  /** when `addressList` was asked for */
+  let listAskedAt = 0
 
   function setSession(next: Session) {
     const known = toText(session.userInfo?.userId)
     if (known && known !== toText(next.userInfo?.userId)) forgetLoginMemory() // what is held of another buyer
     session.greet(toText(next.userInfo?.userId))
     if (session.isMemoryOfAnother) {
-      RETURNING_BUYER_KEYS.forEach(removeStorage)
+      // but for what he has tapped as a visitor, and was asked to log in for
+      BUYER_KEYS.filter((key) => key !== ORDER_LIST_STATUS_KEY).forEach(clearAway)
       forgetLastBuyer()
     }
     session.keepToken(next.token, next.expiresAt)
     session.keepUser(next.userInfo)
-    if (waiting?.buyerId === toText(next.userInfo?.userId)) setCurrentAddress(waiting.address)
-    waiting = undefined
   }
+
+  /** Whoever logs in, here or in another tab, finds the address that he had chosen. */
+  function resumeAddress(buyerId: string) {
+    const chosen = readCurrentAddress()
+    if (hasValidAddressId(chosen)) return void (currentAddress.value = chosen) // the other tab has it already
+    const awaiting = readAwaiting(readStorage(AWAITING_ADDRESS_KEY))
+    if (awaiting.buyerId !== buyerId) return
+    setCurrentAddress(awaiting.address)
+    removeStorage(AWAITING_ADDRESS_KEY)
+  }
+  watch(
+    () => toText(userInfo.value?.userId),
+    (buyerId) => buyerId && resumeAddress(buyerId),
+    { flush: 'sync' },
+  )
 
   /** Takes the buyer's refreshed profile. */
   function setUser(user: AuthUserInfo) {
@@ -69,15 +87,14 @@ export const useUserStore = defineStore('user', () => {
    * Whatever is held of the buyer besides the login itself. Where the phone is, is not his: lists of products stand still
    * over an ended login.
    */
-  function forgetBuyer(reason?: SessionProblem) {
+  function forgetBuyer() {
     addressList.value = []
     areAddressesKnown.value = false
     defaultAddress.value = null
-    const address = currentAddress.value
-    if (address?.addressId === DEVICE_ADDRESS_ID) return
-    const isAwaited = reason === 'server-expired' || reason === 'local-expired'
-    waiting = address && isAwaited ? { buyerId: toText(session.userInfo?.userId), address } : undefined
-    setCurrentAddress(null)
+    const buyerId = toText(session.userInfo?.userId)
+    const address = readCurrentAddress() // the newest choice of all tabs
+    if (buyerId && hasValidAddressId(address)) writeStorage(AWAITING_ADDRESS_KEY, { buyerId, address })
+    if (currentAddress.value?.addressId !== DEVICE_ADDRESS_ID) setCurrentAddress(null)
   }
 
   /** Ends the login and forgets its buyer, without a word to the server or to the pages: `clearSession` tells those. */
@@ -88,11 +105,24 @@ export const useUserStore = defineStore('user', () => {
 
   function setCurrentAddress(address: Address | null) {
     currentAddress.value = address
-    if (address) writeStorage(CURRENT_ADDRESS_KEY, address)
-    else removeStorage(CURRENT_ADDRESS_KEY)
+    if (!address) removeStorage(CURRENT_ADDRESS_KEY)
+    else if (userInfo.value || !hasValidAddressId(address)) writeStorage(CURRENT_ADDRESS_KEY, address) // else it is nobody's
   }
 
-  function setAddressList(list: Address[]) {
+  function hearOf({ addressId }: Address) {
+    if (!heardOf.has(addressId)) heardOf.set(addressId, steadyNow())
+  }
+
+  /** The list lacks it. One that was made just now may only be missing in the copy that the list was read from. */
+  const isAddressGone = (id: string): boolean =>
+    areAddressesKnown.value &&
+    !addressList.value.some((address) => isSameAddress(address, id)) &&
+    listAskedAt - (heardOf.get(id) ?? 0) >= requestConfig.mostBehind
+
+  /** `askedAt` as `steadyNow` counts. */
+  function setAddressList(list: Address[], askedAt = steadyNow()) {
+    list.forEach(hearOf)
+    listAskedAt = askedAt
     addressList.value = list
     areAddressesKnown.value = true
     defaultAddress.value = list.find((address) => address.isDefault === 1) ?? null
@@ -102,10 +132,11 @@ export const useUserStore = defineStore('user', () => {
     if (listed) {
       // what hasn't changed is not stored again: another tab may have chosen an address since
       if (JSON.stringify(listed) !== JSON.stringify(current)) setCurrentAddress(listed)
-    } else if (current.addressId !== DEVICE_ADDRESS_ID) setCurrentAddress(null)
+    } else if (current.addressId !== DEVICE_ADDRESS_ID && isAddressGone(current.addressId)) setCurrentAddress(null)
   }
 
   function addAddress(address: Address) {
+    hearOf(address)
     let list = addressList.value
     if (address.isDefault === 1) {
       list = withDefault(list, () => false)
@@ -127,6 +158,8 @@ export const useUserStore = defineStore('user', () => {
   }
 
   function deleteAddress(id: string) {
+    heardOf.set(id, -Infinity)
+    if (isSameAddress(currentAddress.value, id)) setCurrentAddress(null)
     const left = addressList.value.filter((address) => !isSameAddress(address, id))
     if (isSameAddress(defaultAddress.value, id)) {
       addressList.value = left.map((address, index) => (index === 0 ? { ...address, isDefault: 1 } : address))
@@ -169,6 +202,7 @@ export const useUserStore = defineStore('user', () => {
     forgetBuyer,
     logout,
     setAddressList,
+    isAddressGone,
     addAddress,
     updateAddress,
     deleteAddress,
@@ -179,4 +213,4 @@ export const useUserStore = defineStore('user', () => {
   }
 })
 
-forgetWithLogin((reason) => useUserStore().forgetBuyer(reason))
+forgetWithLogin(() => useUserStore().forgetBuyer())

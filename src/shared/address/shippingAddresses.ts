@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { quiet } from '@/base/request/request'
+import { steadyNow } from '@/host/clock'
 import { useUserStore } from '@/shared/account/userStore'
 import { getDefaultShippingAddress, listShippingAddresses, type Address } from './address'
 
@@ -9,10 +10,11 @@ const asking = ref(0)
 /** Brings the buyer's addresses up to date before a checkout is priced for one of them; answers the default one. */
 export async function refreshShippingAddresses(): Promise<Address | null> {
   asking.value++
+  const askedAt = steadyNow()
   try {
     const [list, defaultAddress] = await Promise.all([listShippingAddresses(quiet), getDefaultShippingAddress(quiet)])
     const user = useUserStore()
-    user.setAddressList(list)
+    user.setAddressList(list, askedAt)
     user.setDefaultAddressData(defaultAddress)
     return defaultAddress
   } finally {

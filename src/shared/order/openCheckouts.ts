@@ -1,5 +1,6 @@
 import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { buyerOfPages, isBuyerAwaited, isSessionValid } from '@/base/login/session'
+import { OPEN_CHECKOUTS_KEY } from '@/base/storageKeys'
 import { tabStorage } from '@/host/frame/tabStorage'
 import type { Address } from '@/shared/address/address'
 import type { CheckoutSource, CouponSelection } from './checkout'
@@ -9,6 +10,8 @@ export interface OpenCheckout {
   source: CheckoutSource
   /** as the buyer saw it: another phone may edit it meanwhile */
   address?: Address | null
+  /** picked for this order alone; else it is the one that he shops for */
+  isAddressPicked?: boolean
   /** by shop */
   remarks?: Record<string, string>
   coupon?: CouponSelection
@@ -24,7 +27,6 @@ interface Kept extends OpenCheckout {
   isInterrupted?: boolean
 }
 
-const KEY = 'open_checkouts'
 /** as many as may lie over each other, each a way back */
 const MOST = 10
 
@@ -33,7 +35,7 @@ let kept: Kept[] | undefined
 
 function all(): Kept[] {
   try {
-    kept ??= JSON.parse(tabStorage.get(KEY) ?? '[]') as Kept[]
+    kept ??= JSON.parse(tabStorage.get(OPEN_CHECKOUTS_KEY) ?? '[]') as Kept[]
   } catch {
     kept = []
   }
@@ -43,8 +45,8 @@ function all(): Kept[] {
 function write(checkouts: Kept[]): void {
   kept = checkouts
   try {
-    if (checkouts.length) tabStorage.set(KEY, JSON.stringify(checkouts))
-    else tabStorage.remove(KEY)
+    if (checkouts.length) tabStorage.set(OPEN_CHECKOUTS_KEY, JSON.stringify(checkouts))
+    else tabStorage.remove(OPEN_CHECKOUTS_KEY)
   } catch {
     // blocked or full: then they last as long as the app runs
   }
@@ -69,14 +71,17 @@ export function leaveOpenCheckout(checkoutId: string): void {
 const goodsOf = (source: CheckoutSource) =>
   JSON.stringify(source.source === 1 ? [...source.cartItemIds].sort() : source.items)
 
+/** The buyer has chosen where his goods go from now on. */
+export const outdateInterruptedAddresses = (): void =>
+  write(all().map((one) => (one.isInterrupted ? { ...one, isAddressPicked: false } : one)))
+
 /** Who logs in later and orders the same goods after all finds what he had chosen for them, once. */
 export function takeInterruptedChoices(source: CheckoutSource): Omit<OpenCheckout, 'source'> {
   const found = ofBuyer().find((one) => one.isInterrupted && goodsOf(one.source) === goodsOf(source))
   if (!found) return {}
   write(all().map((one) => (one === found ? { ...one, isInterrupted: false } : one)))
-  const { address, remarks, coupon } = found
-  return { address, remarks, coupon }
+  const { address, isAddressPicked, remarks, coupon } = found
+  return { ...(isAddressPicked && { address, isAddressPicked }), remarks, coupon }
 }
 
-/** At the start: after a reload the buyer may log out before any page looks at what the tab keeps. */
-export const installOpenCheckouts = (): void => forgetForNextBuyer(() => write([]))
+forgetForNextBuyer(() => write([]))

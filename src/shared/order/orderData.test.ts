@@ -4,15 +4,15 @@ import { createPageRefreshGate, invalidateEveryPage } from '@/base/navigation/re
 import { getOrderDataGeneration, notifyOrderDataChanged, orderDataListeners, useOrderDataAge } from './orderData'
 
 test('a changed order is told to all who show orders', () => {
-  const gate = createPageRefreshGate('/pages/order/list', 60_000)
-  gate.markPageRefreshed()
+  const gates = ['/pages/order/list', '/pages/user/index'].map((page) => createPageRefreshGate(page, 60_000))
+  gates.forEach((gate) => gate.markPageRefreshed())
   const seen: number[] = []
   const listener = () => seen.push(getOrderDataGeneration())
   orderDataListeners.add(listener)
   notifyOrderDataChanged()
   orderDataListeners.delete(listener)
   notifyOrderDataChanged()
-  expect([seen, gate.shouldRefreshPage()]).toEqual([[1], true])
+  expect([seen, ...gates.map((gate) => gate.shouldRefreshPage())]).toEqual([[1], true, true])
   invalidateEveryPage() // the buyer was told to look what became of something
   expect(getOrderDataGeneration()).toBe(3)
 })

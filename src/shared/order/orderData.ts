@@ -1,5 +1,6 @@
 import { computed, ref, type Ref } from 'vue'
 import { everyPageChanges, invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { USER_PAGE } from '@/base/pagePath'
 import { useAnswer, type AnswerOptions } from '@/base/useAnswer'
 
 const changes = ref(0)
@@ -17,6 +18,7 @@ export function notifyOrderDataChanged(): void {
   orderDataListeners.forEach((listener) => listener())
   invalidatePageRefresh('/pages/order/list')
   invalidatePageRefresh('/pages/assistant/index') // what was paid or refunded waits there to be noted
+  invalidatePageRefresh(USER_PAGE) // an order uses up coupons, and may give them back
 }
 
 /**

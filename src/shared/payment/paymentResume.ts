@@ -1,7 +1,5 @@
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { USER_PAGE } from '@/base/pagePath'
 import { log } from '@/host/log'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import { followPayment } from './followPayment'
@@ -32,7 +30,6 @@ export function takePaymentAnswer(paymentNo: string): PaymentResumeResult | unde
 export function settlePayment(paymentNo: string): void {
   if (paymentNo) clearPendingPayment(paymentNo)
   notifyOrderDataChanged()
-  invalidatePageRefresh(USER_PAGE)
 }
 
 let running: Promise<PaymentStatus | undefined> | undefined

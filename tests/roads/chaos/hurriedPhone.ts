@@ -50,11 +50,18 @@ export function reportNotices() {
 export const saysFailed = (text: string): boolean =>
   /(?<!连接|打开|加载|获取|查询|刷新|解析|上传|试算|位置|定位|登录)失败/.test(text)
 
+interface Taps {
+  wanted?: string | RegExp
+  taps: number
+  /** what he doesn't take for a button */
+  dead?: string
+}
+
 /** The texts of all buttons that a finger could reach. One that is wanted is tapped, as often as told. */
-function reach({ wanted, taps }: { wanted?: string | RegExp; taps: number }): string[] {
+function reach({ wanted, taps, dead = ':disabled' }: Taps): string[] {
   const isReached = (element: Element) => {
     const { x, y, width, height } = element.getBoundingClientRect()
-    if (width === 0 || element.matches(':disabled')) return false
+    if (width === 0 || element.matches(dead)) return false
     return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
   }
   const textOf = (button: HTMLElement) => button.innerText.replace(/\s+/g, ' ').trim() || button.ariaLabel || ''
@@ -70,8 +77,8 @@ function reach({ wanted, taps }: { wanted?: string | RegExp; taps: number }): st
 export const look = (page: Page): Promise<string[]> => page.evaluate(reach, { taps: 0 }).catch(() => [])
 
 /** A countdown changes a button's text meanwhile: then a pattern finds it. Answers with all that he could tap. */
-export const tapOn = (page: Page, wanted: string | RegExp, taps: number): Promise<string[]> =>
-  page.evaluate(reach, { wanted, taps }).catch(() => [])
+export const tapOn = (page: Page, wanted: string | RegExp, taps: number, dead?: string): Promise<string[]> =>
+  page.evaluate(reach, { wanted, taps, dead }).catch(() => [])
 
 /** Another app or tab lies over the page, or no longer does. */
 export const setAway = (page: Page, isAway: boolean): Promise<unknown> =>

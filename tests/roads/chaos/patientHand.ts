@@ -17,7 +17,8 @@ export function patientHand(day: BadDay) {
   return {
     until,
     async tap(wanted: RegExp, taps = 1): Promise<void> {
-      const tryOnce = async () => (await tapOn(page, wanted, taps)).find((one) => wanted.test(one))
+      const found = () => tapOn(page, wanted, taps, ':disabled, .dimmed')
+      const tryOnce = async () => (await found()).find((one) => wanted.test(one))
       story.push(`tap ${await until(`a button ${wanted}`, tryOnce)}`)
     },
     see: (wanted: RegExp) =>

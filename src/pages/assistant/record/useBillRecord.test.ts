@@ -8,7 +8,7 @@ import { useBillRecord } from './useBillRecord'
 let backs = 0
 const { backend, hold, count } = useLedgerBackend({
   pages: { back: async () => void backs++ },
-  ui: { pickOne: async ({ index = 0 }) => index }, // he agrees to what stands there
+  ui: { pickOne: async ({ index = 0 }) => index, pickDate: async ({ value }) => value }, // he agrees to what stands there
 })
 
 async function openRecord(query: Record<string, string> = {}) {
@@ -62,6 +62,18 @@ test('a bill of "今天" goes into the month in which it is saved, one of anothe
   await saveLedgerBill()
   const dates = backend.sent.filter(([path]) => path === 'bill/add').map(([, { billDate }]) => billDate)
   expect([dates, recordDateLabel.value]).toEqual([['2026-04-01', '2026-03-30'], '03月30日'])
+})
+
+test('a day that he has confirmed stays, though it was "今天" until midnight', async () => {
+  vi.setSystemTime(new Date(2026, 0, 31, 23, 59))
+  const { selectRecordCategory, type, saveLedgerBill, pickRecordDate, recordDateLabel } = await openRecord()
+  selectRecordCategory('11')
+  type('12.5')
+  await pickRecordDate()
+  vi.setSystemTime(new Date(2026, 1, 1, 0, 1))
+  void saveLedgerBill()
+  await settle()
+  expect([sentBill()?.billDate, recordDateLabel.value]).toEqual(['2026-01-31', '01月31日'])
 })
 
 test('a bill is changed with what it has by then, and only in its own book', async () => {

@@ -1,9 +1,7 @@
 import { ref, shallowRef, watch } from 'vue'
 import { createCheckoutId } from '@/analytics'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { USER_PAGE } from '@/base/pagePath'
 import { isSilent } from '@/base/request/droppedError'
 import { quiet, RefusedError, UnansweredError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
@@ -57,11 +55,6 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
   const ask = async (question: Question) =>
     (await modal({ title: '提示', ...question }).catch(() => undefined))?.confirm
 
-  function tellOthers() {
-    notifyOrderDataChanged()
-    invalidatePageRefresh(USER_PAGE)
-  }
-
   /** Parts of orders whose buyer is asked, or waits for an answer: a second tap must not ask him again. */
   const changing = new Set<string>()
 
@@ -79,7 +72,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
       await sendChange({ of: `order ${subOrderId}`, to: wanted, send, isDone }).finally(endSign)
       onDone?.()
       report(done)
-      tellOthers()
+      notifyOrderDataChanged()
       await reload(ids, after)
     } catch (failure) {
       log('error', `[${logTag}] ${name}失败:`, failure)
@@ -88,7 +81,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
       const words = errorMessageOf(failure, '请求失败')
       const tell = () => showFailure(failure, failure instanceof RefusedError ? words : (failed ?? words))
       if (!isLost) tell()
-      tellOthers()
+      notifyOrderDataChanged()
       await reload(ids)
       if (isLost) tell() // last, since the reload may have failed with words of its own
     } finally {
@@ -145,7 +138,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     } catch (failure) {
       log('error', `[${logTag}] 催发货失败:`, failure)
       if (!(failure instanceof RefusedError)) return
-      tellOthers() // the merchant may have shipped it meanwhile
+      notifyOrderDataChanged() // the merchant may have shipped it meanwhile
       await reload({ orderId, subOrderId })
     }
   }
@@ -214,7 +207,7 @@ export function useOrderActions({ logTag, reload, onConfirmed }: OrderPage) {
     afterSalesPopupVisible.value = false
     isCaseOpening = true
     const endSign = signWhenSlow()
-    tellOthers()
+    notifyOrderDataChanged()
     try {
       await navigateToAftersaleAfterApply(result, ids, reload(ids), page.isOnTop)
     } finally {

@@ -12,6 +12,7 @@ import { readAddress } from '@/shared/address/address'
 import { useCartStore } from '@/shared/cart/cartStore'
 import { readPreview } from '@/shared/order/checkout'
 import { handOverCartCheckout, handOverRepurchaseCheckout } from '@/shared/order/checkoutHandOff'
+import { outdateInterruptedAddresses } from '@/shared/order/openCheckouts'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import { readOrder } from '@/shared/order/orders'
 import { forgetEndedOrders } from '@/shared/order/submissions'
@@ -228,9 +229,12 @@ describe('the price', () => {
 })
 
 test.each([
-  ['at once', 'kept'],
-  ['when he orders the same goods later', 'new'],
-])('an ended login takes no choice from an order: the same buyer finds them %s', async (_, checkoutId) => {
+  ['at once', 'kept', 'B', 'A', 'B'],
+  ['when he orders the same goods later', 'new', 'B', '', 'B'],
+  ['but for an address that he has changed since', 'new', 'B', 'A', 'A'],
+  ['but for an address that he had not picked for them', 'new', '', 'B', 'B'],
+])('an ended login takes no choice from an order: the same buyer finds them %s', async (...row) => {
+  const [, checkoutId, picked, chosenSince, addressId] = row
   const query = { checkoutMode: 'repurchase', checkoutId: 'kept' }
   const items = [{ skuId: '11', quantity: 2 }]
   logIn()
@@ -239,7 +243,7 @@ test.each([
     handOverRepurchaseCheckout(items, { checkoutId, address: addressOf('A'), preview: readPreview(priced(100)) })
   handOver('kept')
   const before = await openConfirmation(query)
-  storage.setItem(ORDER_CONFIRM_ADDRESS_KEY, addressOf('B', '上海市'))
+  if (picked) storage.setItem(ORDER_CONFIRM_ADDRESS_KEY, addressOf(picked, '上海市'))
   before.emit('show')
   await settle()
   remark(before.result, { target: { value: '早上送' } })
@@ -250,12 +254,14 @@ test.each([
   before.close()
   logIn()
   server.list = () => [addressOf('A'), addressOf('B', '上海市')]
+  if (chosenSince) {
+    useUserStore().setCurrentAddress(addressOf(chosenSince))
+    outdateInterruptedAddresses()
+  }
   if (checkoutId !== 'kept') handOver(checkoutId)
   const { result } = await openConfirmation({ ...query, checkoutId })
   await result.handleSubmit()
-  expect(named('submitOrder')).toMatchObject([
-    { items, addressId: 'B', remark: '麦田：早上送', couponSelectionMode: 3 },
-  ])
+  expect(named('submitOrder')).toMatchObject([{ items, addressId, remark: '麦田：早上送', couponSelectionMode: 3 }])
 })
 
 describe('a coupon', () => {

@@ -62,6 +62,7 @@ export function useOrderConfirm() {
 
   /** where the goods went before the page was opened anew, until the address book tells the address */
   let earlierAddress: Address | null = null
+  const isAddressPicked = ref(false)
 
   /** A reload or an ended login has taken the page away, and the same buyer is back. */
   function resumeCheckout(earlier: OpenCheckout): void {
@@ -70,11 +71,13 @@ export function useOrderConfirm() {
     price.coupon.value = earlier.coupon ?? {}
     submission.submitRequestId.value = earlier.requestId ?? ''
     earlierAddress = earlier.address ?? null
+    isAddressPicked.value = earlier.isAddressPicked ?? false
   }
 
   const chosen = computed((): OpenCheckout => ({
     source: source.value,
     address: currentAddress.value ?? earlierAddress,
+    isAddressPicked: isAddressPicked.value,
     remarks: price.shopRemarks.value,
     coupon: price.coupon.value,
     requestId: submission.submitRequestId.value,
@@ -119,6 +122,7 @@ export function useOrderConfirm() {
   function chooseAddress(address: Address | null): boolean {
     if (!address || !hasValidAddressId(address)) return false
     currentAddress.value = address
+    isAddressPicked.value = true
     earlierAddress = null
     forgetRequest()
     return true
@@ -127,14 +131,17 @@ export function useOrderConfirm() {
   /** The address book may have changed the address, or lost it. */
   function followAddressBook(): void {
     const address = currentAddress.value ?? earlierAddress
-    const listed = user.addressList.find((one) => one.addressId === addressIdOf(address))
+    const id = addressIdOf(address)
+    const listed = user.addressList.find((one) => one.addressId === id)
     if (earlierAddress && !listed && !isAddressListLoaded()) return
     earlierAddress = null
+    const isGone = isAddressListLoaded() && user.isAddressGone(id)
     currentAddress.value = pickFirstValidAddress(
-      listed ?? (isAddressListLoaded() ? null : address),
+      listed ?? (isGone ? null : address),
       user.currentAddress,
       user.defaultAddress,
     )
+    isAddressPicked.value &&= addressIdOf(currentAddress.value) === id
     if (!isSamePlace(address, currentAddress.value)) forgetRequest() // what was sent before went elsewhere
   }
 

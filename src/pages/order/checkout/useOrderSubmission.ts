@@ -1,10 +1,8 @@
 import { ref } from 'vue'
 import { toEventText, toUniqueEventTexts, trackCommerceEvent } from '@/analytics'
 import { sameAccount } from '@/base/lateAnswers'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
-import { USER_PAGE } from '@/base/pagePath'
 import { DroppedError, isSilent } from '@/base/request/droppedError'
 import { saysNotThere } from '@/base/request/notThere'
 import { UnansweredError } from '@/base/request/request'
@@ -165,7 +163,6 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
       cart.setCartOperationResult(undefined, cart.removeCartItems(request.cartItemIds))
     }
     notifyOrderDataChanged()
-    invalidatePageRefresh(USER_PAGE)
     isRedirectingToPayment.value = true
     toast({ title: '下单成功', icon: 'success' })
     nextStep = async () => {

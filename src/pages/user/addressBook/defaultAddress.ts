@@ -1,4 +1,4 @@
-import { helpful } from '@/base/lateAnswers'
+import { helpful, sameAccount } from '@/base/lateAnswers'
 import { DroppedError } from '@/base/request/droppedError'
 import { quiet } from '@/base/request/request'
 import { sleep } from '@/base/values'
@@ -14,7 +14,9 @@ export function defaultAddressTaker(): (address: Address) => void {
   const user = useUserStore()
   const current = user.currentAddress
   const follows = !current || current.addressId === user.defaultAddress?.addressId
+  const isHis = sameAccount()
   return (address) => {
+    if (!isHis()) return // who holds the phone now would read it on the home page
     user.setDefaultAddressData(address)
     if (follows) user.setCurrentAddress(address)
   }

@@ -9,12 +9,14 @@ import { quiet, UnansweredError, type RequestOptions } from '@/base/request/requ
 import { showError } from '@/base/request/showError'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { HOME_ADDRESS_FOR_SELECT_KEY, ORDER_CONFIRM_ADDRESS_KEY } from '@/base/storageKeys'
+import { steadyNow } from '@/host/clock'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow, onPageUnload, openerChannel, routeBelow } from '@/host/pages'
 import { modal, toast } from '@/host/ui'
 import { useUserStore } from '@/shared/account/userStore'
 import { getDefaultShippingAddress, listShippingAddresses, type Address } from '@/shared/address/address'
 import { hasValidAddressId } from '@/shared/address/savedAddress'
+import { outdateInterruptedAddresses } from '@/shared/order/openCheckouts'
 import { isSamePlaceAndReceiver } from './addressForm'
 import { deleteAddress, makeDefault } from './addressWrites'
 import { confirmDefaultAddress, defaultAddressTaker } from './defaultAddress'
@@ -66,9 +68,9 @@ export function useAddress() {
   let isDefaultSure = true
   onPageUnload(loads.cancel)
 
-  function showAddresses(list: Address[], defaultOne: Address | null) {
+  function showAddresses(list: Address[], defaultOne: Address | null, askedAt?: number) {
     addressList.value = list
-    user.setAddressList(list)
+    user.setAddressList(list, askedAt)
     user.setDefaultAddressData(defaultOne)
   }
 
@@ -83,11 +85,12 @@ export function useAddress() {
     const isNewest = loads.start()
     const isDefaultFresh = defaultReads.start()
     loading.value = !loaded.value
+    const askedAt = steadyNow()
     try {
       const [list, defaultOne] = await Promise.all([listShippingAddresses(options), getDefaultShippingAddress(options)])
       if (!isNewest()) return
       const ordered = inScreenOrder(list)
-      showAddresses(ordered, isDefaultFresh() ? defaultOne : defaultAddress.value)
+      showAddresses(ordered, isDefaultFresh() ? defaultOne : defaultAddress.value, askedAt)
       matchHandedCurrentAddress(ordered)
       loaded.value = true
       isDefaultSure = true
@@ -130,7 +133,10 @@ export function useAddress() {
     // nobody else takes it up before the next order, which may be meant for elsewhere
     if (from === 'orderConfirm' && routeBelow() === 'pages/order/confirm')
       writeStorage(ORDER_CONFIRM_ADDRESS_KEY, address)
-    if (from === 'home' || from === 'productDetail') user.setCurrentAddress(address)
+    if (from === 'home' || from === 'productDetail') {
+      user.setCurrentAddress(address)
+      outdateInterruptedAddresses()
+    }
     await goBack()
     leaving = false
   }
@@ -171,6 +177,7 @@ export function useAddress() {
       await deleteAddress(addressId)
       const isOther = (one: Address) => one.addressId !== addressId
       const defaultOne = defaultAddress.value
+      user.deleteAddress(addressId)
       showAddresses(addressList.value.filter(isOther), defaultOne && isOther(defaultOne) ? defaultOne : null)
       toast({ title: '已删除', icon: 'success' })
       void loadAddressBook(quiet)

@@ -276,6 +276,22 @@ test('the user centre asks again only when it was not answered, or after five mi
   expect(sent.length).toBe(6)
 })
 
+test('the user centre asks again when another page has read what is new, and the login knows a certification', async () => {
+  const now = { ...profile, certStatus: 1 }
+  answers.home = answers.context = () => now
+  const { emit } = inPage(useUserPage)
+  async function readElsewhere() {
+    inPage(useUserProfileEdit)
+    await settle()
+    emit('show')
+    await settle()
+    return sent.filter((name) => name === 'home').length
+  }
+  expect(await readElsewhere()).toBe(1)
+  now.certStatus = 2
+  expect([await readElsewhere(), useUserStore().userInfo?.certStatus]).toEqual([2, 2])
+})
+
 test('a profile that answers an earlier login is shown to nobody else', async () => {
   const { ask, give } = held()
   answers.home = ask

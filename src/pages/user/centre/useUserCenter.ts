@@ -2,6 +2,8 @@ import { computed } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix, usePageState } from '@/base/navigation/pageState'
+import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { USER_PAGE } from '@/base/pagePath'
 import type { RequestOptions } from '@/base/request/request'
 import { log } from '@/host/log'
 import {
@@ -11,6 +13,7 @@ import {
   type BuyerProfileHome,
 } from '@/shared/account/profile'
 import { useAuth } from '@/shared/account/useAuth'
+import { useUserStore } from '@/shared/account/userStore'
 
 const loads = newestWins()
 forgetWithLogin(() => resetPageStatePrefix('user:'))
@@ -40,6 +43,7 @@ export function useUserCenter() {
       if (!isNewest()) return false
       profileHome.value = home
       profileContext.value = context
+      keepCertStatus(home)
       return profileHome === usePageState('user:profileHome', null) // a change of login leaves the old page one of its own
     } catch (failure) {
       log('error', '[useUserCenter] 获取个人中心信息失败:', failure)
@@ -47,6 +51,20 @@ export function useUserCenter() {
     } finally {
       if (isNewest()) isProfileLoading.value = false
     }
+  }
+
+  /** The login holds it too: a certified buyer may open team books. */
+  function keepCertStatus({ certStatus }: Partial<BuyerProfileHome>): void {
+    if (certStatus !== undefined) useUserStore().updateUserInfo({ certStatus })
+  }
+
+  /** For another page that has read some of it: where that is news, the user centre loads again on its next show. */
+  function compare(read: Partial<BuyerProfileHome>): void {
+    keepCertStatus(read)
+    const shown = profileHome.value
+    const fields = Object.keys(read) as (keyof BuyerProfileHome)[]
+    if (shown && fields.some((field) => read[field] !== undefined && read[field] !== shown[field]))
+      invalidatePageRefresh(USER_PAGE)
   }
 
   /** What the buyer has just saved: it shows even when the next reading fails. */
@@ -63,6 +81,7 @@ export function useUserCenter() {
     isProfileLoading,
     couponCount: computed(() => profileHome.value?.couponCount ?? 0),
     fetchProfile,
+    compare,
     showSaved,
   }
 }

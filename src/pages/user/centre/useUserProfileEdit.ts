@@ -67,7 +67,7 @@ function birthdayToShow(birthday: string): string {
 export function useUserProfileEdit() {
   const loading = usePageLoading()
   const { user, refreshBuyerContext } = useAuth()
-  const { showSaved } = useUserCenter()
+  const { compare, showSaved } = useUserCenter()
   const { later } = useOwnPage()
   const { form, isChanged, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(editable(user.value ?? {}))
   const phone = ref(user.value?.phone)
@@ -79,6 +79,7 @@ export function useUserProfileEdit() {
     try {
       const context = await getBuyerProfileContext(quiet)
       isKnown.value = true
+      compare({ nickname: context.nickname, avatar: context.avatar, certStatus: context.certStatus })
       takeRecord(editable(context))
       phone.value = context.phone
       avatarLoadFailed.value = false

@@ -1,7 +1,5 @@
 import { computed, ref } from 'vue'
 import { usePrivateImageUploads } from '@/base/media/usePrivateImageUploads'
-import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
-import { USER_PAGE } from '@/base/pagePath'
 import { required } from '@/base/records'
 import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
@@ -10,6 +8,7 @@ import { useDraft } from '@/components/forms/useDraft'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import type { CertStatus } from '@/shared/account/profile'
+import { useUserCenter } from '../centre/useUserCenter'
 import { cleanBusinessTags, preferredTagValue, tagNamesOf } from './businessTags'
 import {
   getCertificationDetail,
@@ -57,6 +56,7 @@ const isSameApplication = (record: CertificationApplication, request: Certificat
 
 /** The certification of the buyer's shop: its state, and the application with its private papers. */
 export function useBuyerCertification() {
+  const { compare } = useUserCenter()
   const {
     value: status,
     loading: statusLoading,
@@ -73,6 +73,7 @@ export function useBuyerCertification() {
     {
       logText: '[BuyerCertification] 获取认证状态失败:',
       taken(known) {
+        compare({ certStatus: known })
         form.value = { ...emptyForm }
         void loadBusinessTags()
         if (known !== UNVERIFIED) return void loadDetail()
@@ -241,7 +242,7 @@ export function useBuyerCertification() {
       detailFailure.value = undefined
       const sent = present ?? normalizeCertificationRecord({ ...request, ...result, status: 0 })
       detail.value = { ...sent, businessTagNames: tagNamesOf(sent, businessTags.value) }
-      invalidatePageRefresh(USER_PAGE)
+      compare({ certStatus: PENDING })
       if (isMine) toast({ title: '提交成功，请等待平台审核', icon: 'success' })
       else toast({ title: '已提交过认证申请，请核对' })
       await loadDetail()

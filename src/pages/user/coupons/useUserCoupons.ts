@@ -13,6 +13,7 @@ import {
   isCouponNotStarted,
   type CouponViewModel,
 } from '@/shared/coupon/couponView'
+import { useUserCenter } from '../centre/useUserCenter'
 
 export const COUPON_TABS = [
   { label: '待使用', status: 0, emptyText: '暂无待使用的优惠券' },
@@ -32,13 +33,19 @@ const PAGE_SIZE = 10
 
 /** The coupons that the buyer holds. */
 export function useUserCoupons() {
+  const { compare } = useUserCenter()
   const tab = shallowRef<CouponTab>(COUPON_TABS[0])
   const expandedIds = ref(new Set<string>())
   /** when the list was last loaded: a coupon that has begun since then is drawn so after the next load */
   const now = ref(0)
 
   const { list, loading, error, hasMore, refresh, renew, loadMore, reset } = usePagination<CouponRecord>(
-    ({ page, size }) => fetchUserCouponPage({ pageNum: page, pageSize: size, count: true, status: tab.value.status }),
+    async ({ page, size }) => {
+      const { status } = tab.value
+      const answer = await fetchUserCouponPage({ pageNum: page, pageSize: size, count: true, status })
+      if (status === 0) compare({ couponCount: answer.total })
+      return answer
+    },
     { pageSize: PAGE_SIZE, immediate: false, getItemKey: ({ id }) => id },
   )
 

@@ -9,6 +9,7 @@ import { log } from '@/host/log'
 import { onPageEnd, onPageLoad, onSystemBack } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { getBuyerProfileHome, getInvitationQrCode, listInvitedUsers, type InvitedUser } from '@/shared/account/profile'
+import { useUserCenter } from '../centre/useUserCenter'
 import { invitedUserKey, toImageDataUrl } from './invitationView'
 import { useInvitationPoster } from './useInvitationPoster'
 
@@ -17,6 +18,7 @@ const LEAVE_AFTER = 900
 /** For promoters: their code for new buyers, the poster that carries it, and who has come by it. */
 export function useInvitation() {
   const { isOnTop, closeAfter } = useOwnPage()
+  const { compare } = useUserCenter()
 
   // --- the code
 
@@ -48,8 +50,9 @@ export function useInvitation() {
   /** The user centre shows the way here to promoters only, but an address can be opened by anybody. */
   async function verifyPromoterAndLoad(): Promise<void> {
     try {
-      const { isPromoter } = await getBuyerProfileHome(quiet)
-      if (isPromoter !== 1) return leaveWith('该功能仅对推广员开放')
+      const profile = await getBuyerProfileHome(quiet)
+      compare(profile)
+      if (profile.isPromoter !== 1) return leaveWith('该功能仅对推广员开放')
       isVerified.value = true
       void loadQrCode()
       void users.refresh()

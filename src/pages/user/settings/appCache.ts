@@ -3,6 +3,7 @@ import { forgetBuyerMemory } from '@/base/login/buyerMemory'
 import { resetPageStatePrefix } from '@/base/navigation/pageState'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import {
+  AWAITING_ADDRESS_KEY,
   CURRENT_ADDRESS_KEY,
   LAST_BUYER_KEY,
   LOCATION_KEY,
@@ -29,6 +30,7 @@ export const PRESERVED_STORAGE_KEYS: readonly string[] = [
   OPEN_FORMS_KEY,
   SEARCH_HISTORY_KEY,
   CURRENT_ADDRESS_KEY,
+  AWAITING_ADDRESS_KEY,
   LOCATION_KEY,
   MARKET_VIP_STATUS_KEY,
   'analytics:login_id',
