@@ -110,7 +110,8 @@ test("a team's bill goes into the team's book over an ended login, and onto a ho
   await open('/pages/assistant/index')
   await page.getByText('幸福烘焙店').waitFor()
   await tap(page, '记一笔')
-  await page.getByText('当前记入幸福烘焙店').waitFor() // the page below may show a bill of eggs
+  await page.getByText('当前记入幸福烘焙店').waitFor()
+  await page.locator('.record-page').getByText('鸡蛋').waitFor() // the page below may show a bill of eggs
   for (const text of ['鸡蛋', '7', '7', '.', '7']) await tap(page, text)
   control('login.expire')
   await tap(page, '完成')
