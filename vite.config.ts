@@ -33,7 +33,7 @@ export default defineConfig({
     sandboxPages(),
     logPlaces,
     inlineStyles,
-    filesAhead,
+    !process.env.FOR_PHONE && filesAhead, // a phone has them all, and starts on its home page
     compileWhole,
     storesOnly,
     wholeImports(),

@@ -3,7 +3,7 @@ import { Hono, type Context } from 'hono'
 import { parse } from 'lossless-json'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer } from 'ws'
-import { careless, carelessness, withLongIds } from './carelessness'
+import { careless, carelessness } from './carelessness'
 import { clock } from './clock'
 import { controlsPage } from './controlsPage'
 import { failures } from './failures'
@@ -33,22 +33,14 @@ const readNumber = (text: string) => (Number.isSafeInteger(Number(text)) || /[.e
 
 async function readBody(request: Request): Promise<Record<string, unknown>> {
   if (!/json|text\/plain/.test(request.headers.get('content-type') ?? '')) return {}
-  const text = withLongIds(await request.text())
+  const text = await request.text()
   if (!text) return {}
   const body = parse(text, undefined, readNumber)
   return isRecord(body) ? body : {}
 }
 
 const readQuery = (c: Context<Env>) =>
-  Object.fromEntries(
-    Object.entries(c.req.queries()).map(([key, found]) => {
-      const all = found.map(withLongIds)
-      return [key, all.length > 1 ? all : (all[0] ?? '')]
-    }),
-  )
-
-const readParams = (c: Context<Env>) =>
-  Object.fromEntries(Object.entries(c.req.param()).map(([key, value]) => [key, withLongIds(value)]))
+  Object.fromEntries(Object.entries(c.req.queries()).map(([key, all]) => [key, all.length > 1 ? all : (all[0] ?? '')]))
 
 /** One route of a family: who may call it, what it answers, and how a refusal looks. */
 function serve(call: string, answer: NonNullable<Family['routes']>[`GET ${string}`]) {
@@ -63,12 +55,12 @@ function serve(call: string, answer: NonNullable<Family['routes']>[`GET ${string
       const query = readQuery(c)
       const body = await readBody(c.req.raw)
       // ○ routes are declared with a buyer that may be null; the others got past the line above
-      const asked = new Call(c.req.raw, query, body, readParams(c), (buyer ?? null) as never)
+      const asked = new Call(c.req.raw, query, body, c.req.param(), (buyer ?? null) as never)
       const data = await answerBehind(c.req.method, path, () => answer(asked, db))
       if (data instanceof Response) return data
       if (!api) return Response.json(data)
       return c.body(
-        JSON.stringify({ code: '0', message: 'success', logId: logId(), data: careless(data) ?? null }, readable),
+        careless(JSON.stringify({ code: '0', message: 'success', logId: logId(), data: data ?? null }, readable)),
         200,
         { 'content-type': 'application/json' },
       )

@@ -1,2 +1,8 @@
 export const testedApp: string
-export function buildApp(options?: { isRelease?: boolean; folder?: string; mode?: string }): Promise<void>
+export const phoneApp: string
+export function buildApp(options?: {
+  isRelease?: boolean
+  isForPhone?: boolean
+  folder?: string
+  mode?: string
+}): Promise<void>

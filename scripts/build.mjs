@@ -1,9 +1,12 @@
-import { realpathSync } from 'node:fs'
+import { readFileSync, realpathSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { ensureInstalled, root } from './install.mjs'
 
 /** What tests and benchmarks drive: a release may lie in `dist/` meanwhile, waiting for its upload. */
 export const testedApp = `${root}.cache/app`
+
+/** What Capacitor puts into a phone's project. */
+export const phoneApp = root + JSON.parse(readFileSync(`${root}capacitor.config.json`, 'utf8')).webDir
 
 /**
  * Makes the app package. Tests and benchmarks call it too, and theirs must be the app that ships, but for its addresses:
@@ -11,12 +14,14 @@ export const testedApp = `${root}.cache/app`
  */
 export async function buildApp({
   isRelease = false,
-  folder = isRelease ? `${root}dist` : testedApp,
+  isForPhone = false,
+  folder = isForPhone ? phoneApp : isRelease ? `${root}dist` : testedApp,
   mode = isRelease ? 'production' : 'sandbox',
 } = {}) {
   const { build } = await import('vite')
   const caller = process.env.NODE_ENV
   process.env.NODE_ENV = 'production'
+  if (isForPhone) process.env.FOR_PHONE = 'true'
   try {
     await build({
       configFile: `${root}vite.config.ts`,
@@ -27,6 +32,7 @@ export async function buildApp({
   } finally {
     if (caller === undefined) delete process.env.NODE_ENV
     else process.env.NODE_ENV = caller
+    delete process.env.FOR_PHONE
   }
 }
 

@@ -32,9 +32,9 @@ if (unfit.length) {
 }
 
 console.log('Building the app ...')
-const { buildApp } = await import('./build.mjs')
-await buildApp(isSandbox ? { mode: SANDBOX_MODE, folder: `${root}dist` } : { isRelease: true })
-const faults = isSandbox ? [] : packageFaults(`${root}dist`)
+const { buildApp, phoneApp } = await import('./build.mjs')
+await buildApp({ isForPhone: true, isRelease: !isSandbox, mode: isSandbox ? SANDBOX_MODE : undefined })
+const faults = isSandbox ? [] : packageFaults(phoneApp)
 if (faults.length) refuse('This package must not go into a phone:', faults)
 
 const done = makeProject(platform, root.slice(0, -1), readRelease(isSandbox))

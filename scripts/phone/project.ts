@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { relative } from 'node:path'
 import { root } from '../install.mjs'
 import { finishAndroid } from './android.ts'
 import { finishIos } from './ios.ts'
@@ -47,12 +48,21 @@ function sourcesOf(platform: Platform, folder: string, release: Release): string
   return hash.digest('hex')
 }
 
-/** Signing keys and finished apps: no buyer can update to an app that another key has signed. */
+/** What this command, Capacitor and the builds make anew, the mark of a whole project too: an older one's is stale. */
+const remade =
+  /(^|\/)(build|\.gradle|src|capacitor-cordova-\w+-plugins|\.made-from)$|^App\/(App|CapApp-SPM|Pods|.+\.(xcodeproj|xcworkspace))$/
+
+/**
+ * What a developer has put into the older project, under whatever name: no buyer can update to an app that another key
+ * has signed. Keys stay wherever they are, and so do finished apps.
+ */
 function carryOver(from: string, to: string): void {
+  const isKept = (path: string) => !remade.test(relative(from, path).replaceAll('\\', '/'))
+  cpSync(from, to, { recursive: true, force: false, filter: isKept })
   const keys = readdirSync(from, { recursive: true, encoding: 'utf8' }).filter((name) =>
     /\.(jks|keystore)$/i.test(name),
   )
-  for (const name of [...keys, 'app/release', 'app/build/outputs']) {
+  for (const name of [...keys, 'app/build/outputs']) {
     if (existsSync(`${from}/${name}`)) cpSync(`${from}/${name}`, `${to}/${name}`, { recursive: true, force: false })
   }
 }

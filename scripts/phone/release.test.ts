@@ -26,6 +26,16 @@ test.each([
     { isUnprepared: false, isFit: false },
   ],
   [
+    'no host for uploads',
+    (value = '', name = '') => (name === 'PLATFORM_HOSTS' ? ' ' : ofCompany(value)),
+    { isUnprepared: false, isFit: false },
+  ],
+  [
+    'every address, and leaves a path to the sandbox',
+    (value = '', name = '') => (name === 'VITE_ADDRESS_API' ? undefined : ofCompany(value)),
+    { isUnprepared: false, isFit: false },
+  ],
+  [
     'one without a protocol',
     (value = '', name = '') => (name === 'VITE_API_BASE_URL' ? 'api.company.example' : ofCompany(value)),
     { isUnprepared: false, isFit: false },

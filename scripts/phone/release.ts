@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { parseEnv } from 'node:util'
 import { loadEnv } from 'vite'
 import { version } from '../../package.json'
@@ -21,23 +21,35 @@ const isOfSandbox = (value = '') => /\bsandbox\.test\b/.test(value) || value ===
 export const readSettings = (isSandbox = false) =>
   loadEnv(isSandbox ? SANDBOX_MODE : 'production', root, ['VITE_', 'PLATFORM_'])
 
-const readGiven = () => Object.entries(parseEnv(readFileSync(`${root}.env`, 'utf8')))
+const read = (file: string): Record<string, string | undefined> =>
+  existsSync(root + file) ? parseEnv(readFileSync(root + file, 'utf8')) : {}
+const readGiven = () => Object.entries(read('.env'))
 
-/** How the company's own value begins. Only the further hosts may be left empty: the addresses may name them all. */
+/** How the company's own value begins. */
 function formOf(name: string, given = ''): RegExp {
-  if (name === 'PLATFORM_HOSTS') return /^(?!(.*\s)?http:)/i
+  if (name === 'PLATFORM_HOSTS') return /^(?!(.*\s)?http:)\s*\S/i
   return given.startsWith('https:') ? /^https:/i : /^\S/
+}
+
+/** A path of the sandbox's looks like any other: whoever builds a release has to say that the platform has the same. */
+function pathFaults(): string[] {
+  const stated = { ...read('.env.production'), ...read('.env.production.local'), ...process.env }
+  const unfit = readGiven().flatMap(([name]) =>
+    /^VITE_.+_API$/.test(name) && !/^[^/\s](.*[^/\s])?$/.test(stated[name] ?? '') ? name : [],
+  )
+  return unfit.length ? [`paths that are missing, or have a "/" at an end: ${unfit.join(', ')}`] : []
 }
 
 /** Why a release can't be built with the settings as they are. */
 export function settingFaults(): string[] {
   const settings = readSettings()
-  return readGiven().flatMap(([name, given]) => {
+  const faults = readGiven().flatMap(([name, given]) => {
     if (!isOfSandbox(given)) return []
     const value = settings[name] ?? ''
     if (isOfSandbox(value)) return `${name} still names the sandbox`
     return formOf(name, given).test(value) ? [] : `${name} is empty, or an address without "https:"`
   })
+  return [...faults, ...pathFaults()]
 }
 
 /** Nobody has begun to prepare a release: what is built now is for a look at it. */

@@ -2,7 +2,7 @@
  * Where each endpoint family of the backend lives, relative to the base address, without a closing "/". The platform
  * can move those that stand in `.env`; the others are the same everywhere.
  */
-export const families = {
+const places = {
   auth: 'apis/buyer/auth',
   smsCode: 'apis/user/sms/code',
   product: import.meta.env.VITE_PRODUCT_API,
@@ -13,7 +13,6 @@ export const families = {
   order: 'apis/order/buyer',
   cart: 'apis/order/buyer/cart',
   aftersales: 'apis/order/buyer/aftersales',
-  reviews: 'apis/order/buyer/reviews',
   invoice: 'apis/order/buyer/invoice',
   invoiceTitles: 'apis/user/buyer/invoices',
   logistics: 'apis/logistics/buyer/logistics-companies',
@@ -29,17 +28,19 @@ export const families = {
   circle: import.meta.env.VITE_CIRCLE_API,
   market: import.meta.env.VITE_MARKET_API,
   myMarket: import.meta.env.VITE_MY_MARKET_API,
-  /** a whole path */
-  myMarketStatus: import.meta.env.VITE_MY_MARKET_STATUS_API as string,
-  /** a whole path */
-  marketMembership: import.meta.env.VITE_MARKET_MEMBERSHIP_API as string,
   jobs: import.meta.env.VITE_JOBS_API,
   myJobs: import.meta.env.VITE_MY_JOBS_API,
-  /** a whole path */
-  appVersion: import.meta.env.VITE_APP_VERSION_API as string,
   cms: import.meta.env.VITE_CMS_API,
   content: import.meta.env.VITE_CONTENT_API,
   files: 'apis/basic/buyer/files',
   cdnDomains: import.meta.env.VITE_CDN_DOMAINS_API,
   upload: 'apis/basic/buyer/upload',
-} as const
+
+  // single endpoints, each with its whole path
+  myMarketStatus: import.meta.env.VITE_MY_MARKET_STATUS_API,
+  marketMembership: import.meta.env.VITE_MARKET_MEMBERSHIP_API,
+  appVersion: import.meta.env.VITE_APP_VERSION_API,
+}
+
+/** `.env` has a value for every setting. */
+export const families = places as Readonly<Record<keyof typeof places, string>>

@@ -13,6 +13,7 @@ async function answer(call: IncomingMessage): Promise<{ status: number; body: st
   if (pathname === '/silent') return undefined
   if (pathname === '/broken') return void call.destroy()
   if (pathname === '/busy') return { status: 503, body: '稍后再试' }
+  if (pathname === '/as-it-is') return { status: 200, body: await text(call) }
   const { 'content-type': type, cookie } = call.headers
   return { status: 200, body: JSON.stringify({ method: call.method, search, type, cookie, body: await text(call) }) }
 }
@@ -55,6 +56,18 @@ test.each([
   expect(statusCode).toBe(200)
   expect(header['x-trace']).toBe('a1')
   expect(data).toMatchObject(arrived)
+})
+
+test('an id that is too long for a number becomes a text, and nothing else changes', async () => {
+  const told = String.raw`{"id": 1900000000000000001, "ids":[1900000000000000002,-1900000000000000003,12],
+    "price": 0.30000000000000004, "far": 1900000000000000001.5, "time": 1800000000000, "much": 1e21,
+    "words": "\"a\\", "note": "订单,1900000000000000004, \":1900000000000000005", "name": "1900000000000000006"}`
+  const { data } = await request({ url: `${address}/as-it-is`, method: 'POST', data: told })
+  expect(data).toEqual({
+    ...JSON.parse(told),
+    id: '1900000000000000001',
+    ids: ['1900000000000000002', '-1900000000000000003', 12],
+  })
 })
 
 test('any answer resolves; only a missing one rejects', async () => {

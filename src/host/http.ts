@@ -1,6 +1,8 @@
 import { appConfig } from '@/config/app'
 import { after } from './clock'
 import { hostError, reasonOf } from './error'
+import { fetchQuietly } from './fetchQuietly'
+import { onPhone } from './phone'
 import { seam } from './seam'
 
 export interface HttpRequest {
@@ -33,9 +35,13 @@ function withQuery(url: string, data: unknown): string {
 
 const { timeouts } = appConfig
 
+/** Strings and fractions are stepped over, so that digits within them stay as they are. */
+const STRING_FRACTION_OR_ID = /"[^"\\]*(?:\\.[^"\\]*)*"|\d+[.eE][\d.eE+-]*|(-?\d{16,})/g
+
+/** Ids may come as numbers too long for one: rounded, they would name another order, so they become texts first. */
 const parsed = (text: string): unknown => {
   try {
-    return JSON.parse(text)
+    return JSON.parse(text.replace(STRING_FRACTION_OR_ID, (part, id?: string) => (id ? `"${id}"` : part)))
   } catch {
     return text
   }
@@ -60,17 +66,26 @@ export async function within<T>(ms: number, run: (signal: AbortSignal) => Promis
 
 /** Any answer resolves, whatever its status; only a missing one rejects. */
 export const request = seam('http.request', async (o: HttpRequest): Promise<HttpAnswer> => {
-  const { method = 'GET', data } = o
-  const sendsBody = method !== 'GET' && data != null
+  const { method = 'GET', data, timeout = timeouts.request } = o
+  const isReading = method === 'GET'
+  const sendsBody = !isReading && data != null
   const isRecord = sendsBody && typeof data !== 'string'
   try {
     const headers = new Headers(o.header)
     if (isRecord && !headers.has('content-type')) headers.set('content-type', 'application/json')
-    return await within(o.timeout ?? timeouts.request, async (signal) => {
-      const response = await fetch(method === 'GET' ? withQuery(o.url, data) : o.url, {
+    const url = isReading ? withQuery(o.url, data) : o.url
+    const body = sendsBody ? (isRecord ? JSON.stringify(data) : String(data)) : undefined
+    return await within(timeout, async (signal) => {
+      if (onPhone && !isReading) {
+        // a phone's `fetch` reads the answer by itself, and rounds its ids
+        const { requestText } = await fetchQuietly(() => import('./phoneText'))
+        const answer = await requestText({ url, method, headers: Object.fromEntries(headers), body, timeout })
+        return { statusCode: answer.status, data: parsed(answer.text), header: answer.headers }
+      }
+      const response = await fetch(url, {
         method,
         headers,
-        body: sendsBody ? (isRecord ? JSON.stringify(data) : String(data)) : undefined,
+        body,
         credentials: 'omit',
         cache: 'no-store', // else an engine holds an equal request back until the older one has its answer
         signal,

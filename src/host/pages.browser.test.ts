@@ -124,6 +124,7 @@ beforeAll(async () => {
   })
   createHostApp(App, { routes, config }).mount('#app')
   note('mounted')
+  document.body.click() // from the first tap on a back press arrives here
   // the first page keeps its place in the queue of navigations
   await host.relaunch({ url: '/pages/home?n=home' })
 })

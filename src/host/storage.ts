@@ -1,12 +1,15 @@
+import { fetchQuietly } from './fetchQuietly'
 import { onPhone } from './phone'
 import { seam } from './seam'
 
 /** What the phone keeps; a browser's own store where there is no phone. */
-interface Store {
+export interface Store {
   get(key: string): string | null
   set(key: string, text: string): void
   remove(key: string): void
   keys(): string[]
+  /** ends when all that was stored will be there after a new start */
+  written?(): Promise<unknown>
 }
 
 const browserStore: Store = {
@@ -17,45 +20,12 @@ const browserStore: Store = {
 }
 
 let store = browserStore
-/** what the phone is still writing */
-const underWay = new Set<Promise<void>>()
 
 /** All that was stored will be there after a new start. */
-export const storageWritten = async (): Promise<void> => void (await Promise.all(underWay))
+export const storageWritten = async (): Promise<void> => void (await store.written?.())
 
-/**
- * On a phone the preferences are the only store: a web view's own one may be emptied when space runs low. They are
- * read whole into memory here, since callers read without waiting; every write goes to both.
- */
 export async function prepareStorage(): Promise<void> {
-  if (!onPhone) return
-  const { Preferences } = await import('@capacitor/preferences')
-  const memory = new Map<string, string>()
-  const { keys } = await Preferences.keys()
-  await Promise.all(
-    keys.map(async (key) => {
-      const { value } = await Preferences.get({ key })
-      if (value !== null) memory.set(key, value)
-    }),
-  )
-  const write = (writing: Promise<void>) => {
-    const end = writing
-      .catch((failure: unknown) => console.error('[host] preferences', failure))
-      .finally(() => underWay.delete(end))
-    underWay.add(end)
-  }
-  store = {
-    get: (key) => memory.get(key) ?? null,
-    set: (key, text) => {
-      memory.set(key, text)
-      write(Preferences.set({ key, value: text }))
-    },
-    remove: (key) => {
-      memory.delete(key)
-      write(Preferences.remove({ key }))
-    },
-    keys: () => [...memory.keys()],
-  }
+  if (onPhone) store = await (await fetchQuietly(() => import('./phoneStore'))).readPhoneStore()
 }
 
 /** Another tab of this browser has changed what is kept; null: everything. A phone has no tabs. */

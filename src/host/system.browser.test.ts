@@ -5,6 +5,7 @@ import { nextTurn } from './clock'
 import { firstPicture } from './firstPicture'
 import { push } from './pages'
 import { createHostApp, prepareHost, type RouteRecord } from './start'
+import { drawn } from './testing'
 import { cssLength, measure, measureAll, systemInfo, touchCount, touchPoint } from './system'
 import '@/styles/tokens.css'
 import '@/styles/base.css'
@@ -48,6 +49,18 @@ test('a wide window has the frame of a phone, with a status bar that the styles 
     'calc(100% - 43px)',
     '50%',
   ])
+})
+
+test('what is worked out from the width follows the window', async () => {
+  const { frame, remove } = drawn(() => h('i', { style: { display: 'block', width: cssLength(375) } }))
+  for (const [window, width] of [
+    [360, 180],
+    [900, 215],
+  ] as const) {
+    await page.viewport(window, 812)
+    await expect.poll(() => frame.querySelector('i')?.clientWidth).toBe(width)
+  }
+  remove()
 })
 
 test('elements are measured in the frame, after the pending render, the scope before the page', async () => {

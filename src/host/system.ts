@@ -1,3 +1,4 @@
+import { computed, shallowReactive, shallowRef } from 'vue'
 import { version } from '../../package.json'
 import { onAppShow } from './appLife'
 import { fetchQuietly } from './fetchQuietly'
@@ -53,35 +54,47 @@ function phoneInsets(): Edges {
   return insets
 }
 
-/** The insets are read when they are first asked for: that works out the styles of the whole document. */
-function describe({ width, height }: { width: number; height: number }, readInsets: () => Edges): SystemInfo {
-  const osName = (onPhone ? phoneSystem : hostSettings().osName) === 'ios' ? 'ios' : 'android'
-  let known: Edges | undefined
-  const insets = () => (known ??= readInsets())
-  return {
-    runtime: 'app',
-    osName,
-    platform: osName,
-    windowWidth: width,
-    windowHeight: height,
-    get statusBarHeight() {
-      return insets().top
-    },
-    get safeArea() {
-      const { top, right, bottom, left } = insets()
-      return { top, right: width - right, bottom: height - bottom, left }
-    },
-    get safeAreaInsets() {
-      return insets()
-    },
-  }
+/** Each by itself: the keyboard changes only the height, and most of what is drawn asks for the width. */
+const frame = shallowReactive({ width: 375, height: 812 })
+
+/** Read when they are first asked for, and anew after a change: that works out the styles of the whole document. */
+const insetsReader = shallowRef((): Edges => ({ top: leastStatusBar, right: 0, bottom: 0, left: 0 }))
+const insets = computed(() => insetsReader.value())
+
+const osName = () => ((onPhone ? phoneSystem : hostSettings().osName) === 'ios' ? 'ios' : 'android')
+
+/** What a component works out from it follows the window: a folding phone opens, another one is turned. */
+const info: SystemInfo = {
+  runtime: 'app',
+  get osName() {
+    return osName()
+  },
+  get platform() {
+    return osName()
+  },
+  get windowWidth() {
+    return frame.width
+  },
+  get windowHeight() {
+    return frame.height
+  },
+  get statusBarHeight() {
+    return insets.value.top
+  },
+  get safeArea() {
+    const { top, right, bottom, left } = insets.value
+    return { top, right: frame.width - right, bottom: frame.height - bottom, left }
+  },
+  get safeAreaInsets() {
+    return insets.value
+  },
 }
 
-let info = describe({ width: 375, height: 812 }, () => ({ top: leastStatusBar, right: 0, bottom: 0, left: 0 }))
 let installed = { name: version, code: version.split('.').reduce((code, part) => code * 100 + Number(part), 0) }
 
 const readFrame = () => {
-  info = describe(frameSize(), phoneInsets)
+  Object.assign(frame, frameSize())
+  insetsReader.value = () => phoneInsets()
 }
 
 export async function prepareSystem(): Promise<void> {

@@ -36,6 +36,7 @@ export function listenToSystem(frame: Element): void {
   window.addEventListener('resize', resizePages)
   const whole = { width: window.innerWidth, height: window.innerHeight }
   void firstScreen().then(async () => (await fetchQuietly(() => import('./keyboard'))).followKeyboard(whole))
+  void firstScreen().then(async () => (await fetchQuietly(() => import('./heldPlace'))).holdPlaces())
   if (systemInfo().osName === 'ios') {
     void fetchQuietly(() => import('./stack/edgeSwipe')).then(({ drawEdgeSwipe }) => drawEdgeSwipe(frame))
   }

@@ -20,7 +20,7 @@ interface HostModules {
   media: typeof import('./media')
   network: typeof import('./network')
   pages: typeof import('./pages')
-  phoneText: typeof import('./frame/phoneText')
+  phoneText: typeof import('./phoneText')
   screen: typeof import('./screen')
   storage: typeof import('./storage')
   system: typeof import('./system')

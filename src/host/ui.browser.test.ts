@@ -71,6 +71,23 @@ test('modals queue in call order and each gets its own answer', async () => {
   expect(pressLayerBack()).toBe(false)
 })
 
+test.each([
+  [{ value: '2026-03-31' }, '4月', '2026-04-30'],
+  [{ value: '2024-02-29' }, '2023年', '2023-02-28'],
+  [{ value: '2025-12-31', end: '2026-03-05' }, '2026年', '2026-03-05'],
+  [{ value: '2026-01-31', start: '2025-06-10' }, '2025年', '2025-06-10'],
+  [{ value: '2025-12', end: '2026-03', mode: 'month' as const }, '2026年', '2026-03'],
+])('wheels turned to where the day is missing stop at the nearest one: %o, %s', async (asked, turned, answer) => {
+  await vi.waitUntil(() => !document.querySelector('[role=dialog]'))
+  const picked = pickDate({ title: '日期', ...asked })
+  const option = await vi.waitUntil(() =>
+    [...document.querySelectorAll<HTMLElement>('.van-picker-column__item')].find((one) => one.innerText === turned),
+  )
+  option.click()
+  await tap('日期', '确定')
+  expect(await picked).toBe(answer)
+})
+
 test('sheets answer with the choice, and say when there was none', async () => {
   const source = actionSheet({ items: ['拍照', '相册'] })
   const secondTap = actionSheet({ items: ['拍照', '相册'] })

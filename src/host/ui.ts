@@ -85,8 +85,6 @@ export const actionSheet = seam(
   },
 )
 
-const dateParts = (date: Date) => [date.getFullYear(), date.getMonth() + 1, date.getDate()]
-
 /** "YYYY-MM-DD", or "YYYY-MM" in mode "month", as are `value`, `start` and `end`; undefined when dismissed. */
 export const pickDate = seam(
   'ui.pickDate',
@@ -102,11 +100,9 @@ export const pickDate = seam(
     const columns: DatePickerColumnType[] = o.mode === 'month' ? ['year', 'month'] : ['year', 'month', 'day']
     const first = dateOf(o.start) ?? new Date(today.getFullYear() - 100, 0, 1)
     const last = dateOf(o.end) ?? new Date(today.getFullYear() + 20, 11, 31)
-    const selected = Math.min(Math.max(Number(dateOf(o.value) ?? today), Number(first)), Number(last))
     const picked = await choose<string[]>('Wheels', {
       title: o.title ?? (o.mode === 'month' ? '选择月份' : '选择日期'),
-      selected: dateParts(new Date(selected)).slice(0, columns.length),
-      date: { columns, first, last },
+      date: { columns, first, last, chosen: dateOf(o.value) ?? today },
     })
     return picked?.join('-')
   },

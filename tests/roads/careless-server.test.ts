@@ -1,6 +1,5 @@
 import type { BrowserContext, Page } from 'playwright'
 import { expect, it } from 'vitest'
-import { shortId } from '../../sandbox/carelessness'
 import { openRoad } from './road'
 
 /** Every page that shows records; what stands in brackets is a name of the seed data. */
@@ -122,11 +121,12 @@ it('loses nothing of any page to empty rows, null texts, ids as numbers and pict
   // every page of its own, not the tab that was open last
   await page.context().addInitScript(() => localStorage.removeItem('last_tab_bar_path'))
   const names = (await control('names')) as Record<string, string>
-  const urls = (toId = (id: string) => id) =>
-    addresses.map((address) => `${url}pages/${address.replace(/\[(.+?)\]/g, (_, name) => toId(names[name] ?? ''))}`)
-  const sound = await lookAtAll(page, urls())
+  const urls = addresses.map(
+    (address) => `${url}pages/${address.replace(/\[(.+?)\]/g, (_, name) => names[name] ?? '')}`,
+  )
+  const sound = await lookAtAll(page, urls)
   await control('net.careless', { on: true })
-  const careless = await lookAtAll(page, urls(shortId), sound)
+  const careless = await lookAtAll(page, urls, sound)
   const losses = sound.flatMap((before, i) => {
     const { lines = [], torn = [], errors = [] } = careless[i] ?? {}
     const missing = before.lines.filter((line) => !lines.includes(line))

@@ -66,3 +66,21 @@ test.skipIf(!findWebKit())(
     expect([...db.order.parts.values()].pop()).toMatchObject({ orderId: ordered?.id, status: 1 })
   },
 )
+
+test.skipIf(!findWebKit())("an iPhone's back button closes what is open in a shop that a link has opened", async () => {
+  const sandbox = await startSandbox()
+  onTestFinished(() => sandbox.close())
+  const served = await serveApp({ sandbox, before })
+  onTestFinished(() => served.close())
+  const phone = await openIphone()
+
+  await phone.go(`${served.url}pages/product/detail?id=${named('spu.single')}`)
+  const shown = () => phone.run('return [location.pathname, document.body.innerText.includes("登录提示")]')
+  await expect.poll(() => phone.run('return history.state')).not.toBeNull() // all that the page adds by itself is there
+  await phone.tap('立即购买')
+  await phone.find('登录提示')
+  await phone.back()
+  await expect.poll(shown).toEqual(['/pages/product/detail', false])
+  await phone.back()
+  await expect.poll(shown).toEqual(['blank', false])
+})

@@ -105,6 +105,8 @@ export async function openIphone() {
     find,
     run,
     go: (url: string) => call('POST', '/url', { url }),
+    /** As the browser's own button: it passes over entries that a page has added to the history before a tap. */
+    back: () => call('POST', '/back', {}),
     tap: (name: string) => touch(name, async (id) => call('POST', `/element/${await buttonOf(id)}/click`, {})),
     fill: (name: string, text: string) =>
       touch(fieldNamed(name), async (id) => {

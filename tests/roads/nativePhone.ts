@@ -255,8 +255,7 @@ function nativePhone(
     },
     ExactText: {
       async request(o) {
-        const { status, text } = await send(o, o.body as string | undefined)
-        return { status, text }
+        return send(o, o.body as string | undefined)
       },
       download: async (o) => ({ status: await load(o) }),
     },

@@ -3,7 +3,7 @@ import { parse } from 'plist'
 import type { Locator } from 'playwright'
 import { loadEnv } from 'vite'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { buildApp, testedApp } from '../../scripts/build.mjs'
+import { buildApp, phoneApp, testedApp } from '../../scripts/build.mjs'
 import { root } from '../../scripts/install.mjs'
 import { guardedFunctions, otherApps, rights } from '../../scripts/phone/declarations'
 import { write } from '../../scripts/phone/edit'
@@ -19,6 +19,8 @@ import { logIn } from './phone'
  * writes its paths into the packages that it finds, so each has its own.
  */
 const [folder, sandboxFolder] = ['company', 'sandbox'].map((name) => `${root}.cache/phones/${name}`) as [string, string]
+/** The app package within a clone. */
+const app = phoneApp.slice(root.length)
 
 beforeAll(async () => {
   for (const clone of [folder, sandboxFolder]) {
@@ -28,11 +30,11 @@ beforeAll(async () => {
       cpSync(`${root}node_modules/${name}`, `${clone}/node_modules/${name}`, { recursive: true })
     }
   }
-  await buildApp({ mode: SANDBOX_MODE, folder: `${sandboxFolder}/dist` })
+  await buildApp({ isForPhone: true, mode: SANDBOX_MODE, folder: `${sandboxFolder}/${app}` })
   for (const [name, value] of Object.entries(loadEnv('sandbox', root, ['VITE_', 'PLATFORM_']))) {
     vi.stubEnv(name, value.replaceAll('sandbox.test', 'company.example').replace(/^wx0+1$/, 'wx1234567890abcdef'))
   }
-  await buildApp({ isRelease: true, folder: `${folder}/dist` })
+  await buildApp({ isForPhone: true, isRelease: true, folder: `${folder}/${app}` })
   return () => rmSync(`${root}.cache/phones`, { recursive: true, force: true })
 }, 300_000)
 
@@ -41,13 +43,13 @@ const names = (text: string, tag: string) =>
   [...text.matchAll(new RegExp(`<${tag} android:name="([^"]+)"`, 'g'))].map(([, name]) => name)
 
 test('the package is light and knows nothing of the sandbox; one that does is refused', () => {
-  expect([settingFaults(), packageFaults(`${folder}/dist`)]).toEqual([[], []])
+  expect([settingFaults(), packageFaults(`${folder}/${app}`)]).toEqual([[], []])
   expect(packageFaults(testedApp).join()).toContain('names the sandbox')
 })
 
 test('the map pages run their own scripts without an origin, and others from the map service only', () => {
   for (const name of ['amap-picker', 'map-view']) {
-    const page = read(`dist/hybrid/html/${name}/index.html`)
+    const page = read(`${app}/hybrid/html/${name}/index.html`)
     // an iPhone refuses a page without an origin what 'self' allows
     expect(page).toMatch(/script-src 'sha256-\S+' 'sha256-\S+' https:\/\/\*\.company\.example;/)
     expect(page).not.toMatch(/<script [^>]*src=/)
@@ -57,15 +59,19 @@ test('the map pages run their own scripts without an origin, and others from the
 test('the project for Android declares everything, and keeps the login on the phone', () => {
   const release = { ...readRelease(), version: '2.10.1', build: 21001 }
   expect(makeProject('android', folder, { ...release, build: 2 })).toBe('made')
-  write(`${folder}/android/keys/upload.jks`, 'the key')
-  write(`${folder}/android/app/release/app-release.apk`, 'the last release')
+  const kept = {
+    'keys/upload.jks': 'a key',
+    'app/upload': 'a key without an ending',
+    'app/src/upload.jks': 'a key among sources',
+    'app/build/outputs/app-release.apk': 'the last release',
+  }
+  for (const [name, text] of Object.entries(kept)) write(`${folder}/android/${name}`, text)
+  write(`${folder}/android/app/src/main/res/drawable/old.xml`, 'stale')
   renameSync(`${folder}/android`, `${folder}/android.older`) // a run that was killed
   write(`${folder}/android/half`, '')
   expect(makeProject('android', folder, release)).toBe('made')
-  expect([read('android/keys/upload.jks'), read('android/app/release/app-release.apk')]).toEqual([
-    'the key',
-    'the last release',
-  ])
+  expect(Object.keys(kept).map((name) => read(`android/${name}`))).toEqual(Object.values(kept))
+  expect(existsSync(`${folder}/android/app/src/main/res/drawable/old.xml`)).toBe(false)
   const manifest = read('android/app/src/main/AndroidManifest.xml')
   expect(names(manifest, 'uses-permission')).toEqual(
     rights.flatMap(({ android = [] }) => android.map((name) => `android.permission.${name}`)),
@@ -79,14 +85,14 @@ test('the project for Android declares everything, and keeps the login on the ph
   const code = 'android/app/src/main/java/com/suhecang/buyer'
   expect(read(`${code}/MainActivity.java`)).toMatch(/registerPlugin\(ExactTextPlugin\.class\);\s+super\.onCreate/)
   expect(existsSync(`${folder}/${code}/ExactTextPlugin.java`)).toBe(true)
-  expect(read('android/app/src/main/assets/public/index.html')).toBe(read('dist/index.html'))
+  expect(read('android/app/src/main/assets/public/index.html')).toBe(read(`${app}/index.html`))
   expect(existsSync(`${folder}/android.older`)).toBe(false)
   expect(manifest).not.toMatch(/testOnly|networkSecurityConfig/)
   expect(read('android/app/src/main/res/values/styles.xml')).toMatch(
     /NoActionBar" parent="Theme\.AppCompat\.Light\.NoActionBar">\s+<item name="android:forceDarkAllowed">false</,
   )
 
-  writeFileSync(`${folder}/dist/new.txt`, 'new')
+  writeFileSync(`${folder}/${app}/new.txt`, 'new')
   expect(makeProject('android', folder, release)).toBe('renewed')
   expect(read('android/app/src/main/assets/public/new.txt')).toBe('new')
   expect(read('android/app/src/main/AndroidManifest.xml')).toBe(manifest)
@@ -152,7 +158,7 @@ test('the projects for the sandbox say so, reach it without https and fit no sho
 test.each(['android', 'ios'] as const)(
   '%s: a build for the sandbox has its pictures, files and chat',
   async (system) => {
-    const { phone } = await newPhone(system, { sandboxBuild: `${sandboxFolder}/dist` })
+    const { phone } = await newPhone(system, { sandboxBuild: `${sandboxFolder}/${app}` })
     const page = await phone.start()
     const seen = (images: Locator) =>
       expect.poll(() =>

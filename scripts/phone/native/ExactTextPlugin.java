@@ -73,17 +73,21 @@ public class ExactTextPlugin extends Plugin {
                 String name = names.next();
                 line.setRequestProperty(name, headers.getString(name));
             }
-            String body = call.getString("body");
-            if (body != null) {
-                line.setDoOutput(true);
-                try (OutputStream out = line.getOutputStream()) {
-                    out.write(body.getBytes(StandardCharsets.UTF_8));
-                }
+            byte[] body = call.getString("body", "").getBytes(StandardCharsets.UTF_8);
+            line.setDoOutput(true);
+            line.setFixedLengthStreamingMode(body.length); // else a lost answer sends it again, and an order is made twice
+            try (OutputStream out = line.getOutputStream()) {
+                out.write(body);
             }
             int status = line.getResponseCode();
             JSObject answer = new JSObject();
             answer.put("status", status);
             answer.put("text", read(status < 400 ? line.getInputStream() : line.getErrorStream()));
+            JSObject told = new JSObject();
+            for (String name : line.getHeaderFields().keySet()) {
+                if (name != null) told.put(name, line.getHeaderField(name)); // the status stands under no name
+            }
+            answer.put("headers", told);
             return answer;
         } finally {
             line.disconnect();

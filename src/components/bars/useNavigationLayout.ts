@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { onPageResize } from '@/host/pages'
 import { menuButtonRect, rpxToPx, systemInfo } from '@/host/system'
 
@@ -43,12 +43,14 @@ function measure(contentHeight: string) {
  * Measures, in px, of the bar that every page draws itself. `rowHeight` and `rowWrapHeight` are lengths that may be in
  * rpx: `:style` needs `cssLength()` for them.
  */
-export function useNavigationLayout(contentHeight = DEFAULT_HEIGHT) {
-  const measures = ref(measure(contentHeight))
+export function useNavigationLayout(contentHeight: MaybeRefOrGetter<string | undefined> = DEFAULT_HEIGHT) {
+  const read = () => measure(toValue(contentHeight) ?? DEFAULT_HEIGHT)
+  const measures = ref(read())
   function recalculateNavigationLayout(): void {
-    measures.value = measure(contentHeight)
+    measures.value = read()
   }
   onPageResize(recalculateNavigationLayout)
+  watch(() => toValue(contentHeight), recalculateNavigationLayout)
 
   const navHeight = computed(() => measures.value.navHeight)
   return {

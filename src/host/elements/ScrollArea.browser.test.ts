@@ -1,5 +1,7 @@
+import { page } from 'vitest/browser'
 import { afterEach, expect, test, vi } from 'vitest'
 import { h, nextTick, reactive } from 'vue'
+import { holdPlaces } from '../heldPlace'
 import { drawn, replaceHost } from '../testing'
 import ScrollArea from './ScrollArea.vue'
 
@@ -79,6 +81,22 @@ test('a shorter list in the place of another one tells of its own end', async ()
   await nextTick()
   await scroll(5000)
   expect(end).toHaveBeenCalledTimes(2)
+})
+
+test('a window of another width draws all rows in another size, and the one in sight stays, on a page below too', async () => {
+  holdPlaces()
+  const rows = Array.from({ length: 40 }, (_, i) => h('p', { id: `row-${i}`, style: 'height: 40vw; margin: 0' }))
+  const { frame, remove: end } = drawn(() => h(ScrollArea, { style: 'height: 300px' }, () => rows))
+  remove = end
+  const area = frame.firstElementChild as HTMLElement
+  area.scrollTop = 20.5 * 0.4 * 375
+  await new Promise((resolve) => setTimeout(resolve, 400)) // until it stands still
+  for (const width of [700, 360, 375]) {
+    frame.style.display = 'none'
+    await page.viewport(width, 812)
+    frame.style.display = ''
+    await vi.waitFor(() => expect(area.scrollTop / (0.4 * width)).toBeCloseTo(20.5, 1))
+  }
 })
 
 test('a bound offset moves it only when the value changes', async () => {

@@ -33,6 +33,19 @@ test('shows what its owner holds, also when that did not change', async () => {
   expect(field.value).toBe('99')
 })
 
+test('keeps its text where an engine resets the fields on the way back to the page', async () => {
+  const note = ref('少糖')
+  const { frame, remove: undo } = drawn(() => h('form', [h(TextField, { value: note.value }), h(TextField)]))
+  remove = undo
+  const texts = () => [...frame.querySelectorAll('input')].map(({ value }) => value)
+  const [, typed] = frame.querySelectorAll('input')
+  if (typed) await userEvent.type(typed, '1层')
+  note.value = '少糖，多冰'
+  await nextTick()
+  frame.querySelector('form')?.reset()
+  expect(texts()).toEqual(['少糖，多冰', '1层'])
+})
+
 test('the text that `edit` returns takes the place of the typed one', async () => {
   const { field } = draw(() => ({ edit: ({ detail }: TextFieldEvent) => detail.value.replace(/\D/g, '') }))
   await userEvent.type(field, '1a2')

@@ -14,6 +14,8 @@ interface EntryState {
   /** grows along the history */
   key: number
   isGround?: boolean
+  /** the ground lies below: a back press from here arrives in the app */
+  isOnGround?: boolean
   below?: PageEntry
   openers?: PageEntry[]
 }
@@ -28,9 +30,12 @@ export const currentKey = (): number | undefined => stateHere()?.key
 let lastKey = Date.now()
 const newKey = (): number => (lastKey = Math.max(lastKey, currentKey() ?? 0) + 1)
 
-function write(as: 'push' | 'replace', state: Omit<EntryState, 'key'>, address?: string): void {
+type PageState = Omit<EntryState, 'key' | 'isOnGround'>
+
+function write(as: 'push' | 'replace', state: PageState, address?: string): void {
   const key = (as === 'replace' && currentKey()) || newKey()
-  here = { ...state, key }
+  const isOnGround = stateHere()?.isOnGround || (as === 'push' && stateHere()?.isGround)
+  here = { ...state, key, isOnGround }
   history[`${as}State`](here, '', address)
 }
 
@@ -110,11 +115,16 @@ function openersOf(page: Page): PageEntry[] {
   return isAwaited && !below.record.privateQuery ? [...openers, entryOf(below)] : []
 }
 
-function stateOf(page: Page): Omit<EntryState, 'key'> {
-  const below = page.record.privateQuery && stack[stack.length - 2]
+function stateOf(page: Page): PageState {
+  const below = page.record.privateQuery && stack[stack.indexOf(page) - 1]
   if (below) return { below: entryOf(below) }
   const openers = openersOf(page)
   return openers.length ? { openers } : {}
+}
+
+function writePage(as: 'push' | 'replace', page: Page): void {
+  write(as, stateOf(page), writeAddress(page.route, page.record.privateQuery ? {} : page.query))
+  page.entryKey = currentKey()
 }
 
 /** Makes the browser stand where the stack stands, after the stack has changed. */
@@ -123,25 +133,23 @@ export async function followStack(as: 'new entry' | 'own entry' = 'own entry'): 
   if (!page || !inBrowser) return
   const isNew = as === 'new entry'
   await travelTo((isNew ? stack[stack.length - 2] : page)?.entryKey)
-  const address = writeAddress(page.route, page.record.privateQuery ? {} : page.query)
-  if (isNew) write('push', stateOf(page), address)
-  else write('replace', stateOf(page), address)
-  page.entryKey = currentKey()
+  writePage(isNew ? 'push' : 'replace', page)
   nameDocument()
 }
 
+/** Without it a back press leaves the document unheard. */
+export const lacksGround = (): boolean => inBrowser && !stateHere()?.isOnGround
+
 /**
  * The browser tells of no step that leaves the document. So an entry of the app lies below the first page's, and a back
- * press on the last page arrives here like any other: an open layer may want it.
+ * press on the last page arrives here like any other: an open layer may want it. Only a tap can lay it: a browser's back
+ * button passes over what a page has added to the history by itself, the pages that opened before the tap among it.
  */
-export async function startHistory(): Promise<void> {
-  const isReload = stateHere() !== null
-  await followStack()
-  const page = topPage()
-  if (!page || !inBrowser || isReload) return
+export async function layGround(): Promise<void> {
+  if (!lacksGround()) return
+  await travelTo(stack[0]?.entryKey)
   write('replace', { isGround: true })
-  write('push', stateOf(page))
-  page.entryKey = currentKey()
+  for (const page of stack) writePage('push', page)
 }
 
 /** The document is loaded anew, with this page in the place of all that are open. */

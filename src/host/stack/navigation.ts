@@ -11,10 +11,11 @@ import {
   currentKey,
   entryBelow,
   followStack,
+  lacksGround,
+  layGround,
   lostOpeners,
   nameDocument,
   reloadAt,
-  startHistory,
 } from './history'
 import { intercept } from './interceptors'
 import { createPage, tell, type Page, type PageEntry, type RouteRecord } from './page'
@@ -131,6 +132,8 @@ export function openFirstPage(): Page {
   page.entryKey = entryBelow()?.key
   page.lostOpeners = lostOpeners()
   stack.push(page)
+  // first in line: what the tap opens comes to lie upon it
+  window.addEventListener('click', () => lacksGround() && void inTurn(layGround), true)
   const failed = (failure: unknown): PageContent => {
     log('error', '[host] the first page did not load:', failure)
     return { page: StartFailure }
@@ -143,7 +146,7 @@ export function openFirstPage(): Page {
     await nextPicture()
     await new Promise<void>((resolve) => inPause(200, resolve)) // the pictures that came with the page
     reportFirstPicture() // the browser's history could wait for it too
-    await startHistory()
+    await followStack()
   })
   return page
 }

@@ -1,6 +1,7 @@
 import { readCountedPage, type PageAnswer, type PageResult } from '@/base/lists/paging'
 import { listWithIds } from '@/base/records'
 import { httpClient, readByAll } from '@/base/request/request'
+import { endpoints } from '@/config/endpoints'
 import { families } from '@/config/families'
 import { normalizeHomeCategory, type HomeCategory } from './homeCategories'
 import { readProduct, type ProductSummary } from './products'
@@ -18,16 +19,13 @@ export interface ListingQuery {
   categoryId?: string
 }
 
-async function fetchListing(path: string, query: ListingQuery): Promise<ListingPage> {
+async function fetchListing(path: string, query: ListingQuery & { supplierId?: string }): Promise<ListingPage> {
   const asked = { pageNum: query.page, pageSize: query.size }
-  return readCountedPage(
-    await httpClient.get<PageAnswer<unknown>>(`${families.productListing}/${path}`, query, readByAll),
-    asked,
-    readProduct,
-  )
+  return readCountedPage(await httpClient.get<PageAnswer<unknown>>(path, query, readByAll), asked, readProduct)
 }
 
-export const searchProductsLegacy = (query: ListingQuery): Promise<ListingPage> => fetchListing('search', query)
+export const searchProductsLegacy = (query: ListingQuery): Promise<ListingPage> =>
+  fetchListing(`${families.productListing}/search`, query)
 
 export async function listLegacyCategories(): Promise<HomeCategory[]> {
   return listWithIds((category) => normalizeHomeCategory(category))(
@@ -36,4 +34,7 @@ export async function listLegacyCategories(): Promise<HomeCategory[]> {
 }
 
 export const getSupplierCategoryProducts = (supplierId: string, query: ListingQuery): Promise<ListingPage> =>
-  fetchListing(`suppliers/${encodeURIComponent(supplierId)}/products`, query)
+  fetchListing(endpoints.supplierProducts.replace('{supplierId}', encodeURIComponent(supplierId)), {
+    supplierId,
+    ...query,
+  })

@@ -12,7 +12,7 @@ import {
   type Read,
 } from '@/base/records'
 import { httpClient, optionalLogin, quiet } from '@/base/request/request'
-import { families } from '@/config/families'
+import { endpoints } from '@/config/endpoints'
 
 /** Pictures are object keys or addresses. */
 const reviewFields = {
@@ -91,29 +91,29 @@ export async function fetchProductReviewPage(query: {
 }): Promise<ServerPage<ProductReview>> {
   const { pageNum, pageSize, spuId, tagType } = query
   const body = { pageNum, pageSize, count: true, spuId, tagType: tagType || undefined }
-  return pageOf(readProductReview)(await httpClient.query(`${families.reviews}/product/page`, body, optionalLogin))
+  return pageOf(readProductReview)(await httpClient.query(endpoints.productReviews, body, optionalLogin))
 }
 
 export async function fetchProductReviewSummary(spuId: string): Promise<ReviewSummary> {
-  return required(readSummary)(await httpClient.get(`${families.reviews}/product/summary`, { spuId }, optionalLogin))
+  return required(readSummary)(await httpClient.get(endpoints.reviewSummary, { spuId }, optionalLogin))
 }
 
 export function createReview(body: ReviewSubmitRequest): Promise<unknown> {
-  return httpClient.post(`${families.reviews}/create`, body, quiet)
+  return httpClient.post(endpoints.createReview, body, quiet)
 }
 
 export function createAdditionalReview(body: AdditionalReviewRequest): Promise<unknown> {
-  return httpClient.post(`${families.reviews}/createAdditional`, body, quiet)
+  return httpClient.post(endpoints.createAdditionalReview, body, quiet)
 }
 
 export async function getReviewDetail(orderItemId: string): Promise<ReviewDetail> {
-  return required(readReviewDetail)(await httpClient.get(`${families.reviews}/detail`, { orderItemId }, quiet))
+  return required(readReviewDetail)(await httpClient.get(endpoints.reviewDetail, { orderItemId }, quiet))
 }
 
 export async function getSubOrderReviews(subOrderId: string): Promise<BuyerReview[]> {
-  return list(readBuyerReview)(await httpClient.get(`${families.reviews}/subOrder`, { subOrderId }, quiet))
+  return list(readBuyerReview)(await httpClient.get(endpoints.subOrderReviews, { subOrderId }, quiet))
 }
 
 export async function getMyReviewPage(query: PageQuery): Promise<ServerPage<BuyerReview>> {
-  return pageOf(readBuyerReview)(await httpClient.query(`${families.reviews}/myPage`, query, quiet))
+  return pageOf(readBuyerReview)(await httpClient.query(endpoints.myReviews, query, quiet))
 }

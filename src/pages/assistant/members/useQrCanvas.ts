@@ -1,4 +1,4 @@
-import { nextTick, ref, shallowRef } from 'vue'
+import { nextTick, ref, shallowRef, watch } from 'vue'
 import { canvas, qrMatrix } from '@/host/canvas'
 import { rpxToPx } from '@/host/system'
 
@@ -32,6 +32,8 @@ export function useQrCanvas({
     )
     await target.draw()
   }
+
+  watch(() => rpxToPx(sizeRpx), draw, { flush: 'post' })
 
   async function generate(text: string): Promise<void> {
     const content = text.trim()

@@ -55,7 +55,8 @@ export function useBillRecord() {
     page: ownPage,
     isShared: (id) => isTeamBook(books.value.find((book) => book.id === id)),
   })
-  const empty = { billType: 2 as LedgerBillType, categoryId: '', amountText: '', remark: '', billDate: today() }
+  /** Without a date it is one of "今天", the day on which it is saved. */
+  const empty = { billType: 2 as LedgerBillType, categoryId: '', amountText: '', remark: '', billDate: '' }
   const { form, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(empty, {
     asKept: (bill) => ({ ...bill, amountText: `${readAmount(bill.amountText)}`, remark: bill.remark.trim() }),
     unit: KIND,
@@ -83,6 +84,7 @@ export function useBillRecord() {
     const isNewest = categoryLoads.start()
     categoriesStatus.value = 'waiting'
     try {
+      if (!bookId.value) await ledger.books.ensureBook() // he was put out of his only one, and no new one came
       await ledger.entries.loadCategories(side.value.type, force)
       if (!isNewest()) return
       categoriesStatus.value = 'ready'
@@ -236,44 +238,42 @@ export function useBillRecord() {
   }
 
   const shownToday = ref(today())
-  /** "今天" means the day on which it is saved: midnight may pass over an open form, and the month with it. */
-  function followToday(): void {
-    shownToday.value = today()
-    if (!editingBillId.value) takeAnswer({ billDate: shownToday.value })
-  }
+  /** Midnight may pass over an open form, and the month with it: only a day that he has chosen stays. */
+  const followToday = () => void (shownToday.value = today())
+  const billDate = computed(() => form.value.billDate || (editingBillId.value ? '' : shownToday.value))
   const recordDateLabel = computed(() => {
-    const { billDate } = form.value
-    const [year, month, day] = billDate.split('-')
-    if (billDate === shownToday.value) return '今天'
-    if (!year || !month || !day) return billDate
+    const [year, month, day] = billDate.value.split('-')
+    if (billDate.value === shownToday.value) return '今天'
+    if (!year || !month || !day) return billDate.value
     return shownToday.value.startsWith(`${year}-`) ? `${month}月${day}日` : `${year}/${month}/${day}`
   })
   async function pickRecordDate(): Promise<void> {
     followToday()
-    form.value.billDate = (await pickDate({ value: form.value.billDate })) ?? form.value.billDate
+    form.value.billDate = (await pickDate({ value: billDate.value })) ?? form.value.billDate
   }
 
   // --- saving
 
-  watch([bookId, () => form.value.categoryId, () => form.value.billDate], ([id, categoryId, billDate]) => {
-    if (!id || !categoryId || editingBillId.value || !selectedCategory.value) return
-    newBill.prepare({ bookId: id, type: form.value.billType, categoryId, billDate, amount: 0, isOrderBill: 0 })
+  watch([bookId, selectedCategory, billDate], ([id, category, billDate]) => {
+    if (!id || !category || editingBillId.value) return
+    const { billType: type, categoryId } = form.value
+    newBill.prepare({ bookId: id, type, categoryId, billDate, amount: 0, isOrderBill: 0 })
   })
 
   function readBill(): LedgerBillSaveRequest | string {
-    const { billType, categoryId, billDate, amountText, remark } = form.value
+    const { billType, categoryId, amountText, remark } = form.value
     const amount = readAmount(amountText)
     if (!bookId.value) return '请选择账本'
     if (!categoryId) return '请选择记账分类'
     if (amount === undefined) return '请输入正确的金额（最多两位小数）'
-    if (!billDate) return '请选择日期'
+    if (!billDate.value) return '请选择日期'
     const { name: categoryName, image: categoryIcon } = selectedCategory.value ?? {}
     return {
       bookId: bookId.value,
       categoryId,
       categoryName,
       categoryIcon,
-      billDate,
+      billDate: billDate.value,
       amount,
       type: billType,
       isOrderBill: 0,

@@ -140,7 +140,9 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     fadeProgress,
     isFullscreen,
     changeFullscreen,
-    safeAreaTop: Math.max(0, systemInfo().safeAreaInsets.top),
+    get safeAreaTop() {
+      return Math.max(0, systemInfo().safeAreaInsets.top)
+    },
     leave,
     openSearch: () => withFailure(() => openShopSearch(shopId.value)),
     openTab,

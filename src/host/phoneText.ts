@@ -1,12 +1,15 @@
 import { Capacitor } from '@capacitor/core'
-import { after } from '../clock'
-import { exactText } from '../exactText'
-import { seam } from '../seam'
-import type { PhoneRequest } from './bridge'
+import type { FileTransferError } from '@capacitor/file-transfer'
+import { after } from './clock'
+import { exactText } from './exactText'
+import type { PhoneRequest } from './frame/bridge'
+import { seam } from './seam'
 
 interface TextAnswer {
   status: number
   text: string
+  /** names in lower case */
+  headers: Record<string, string>
 }
 
 let files = 0
@@ -21,11 +24,11 @@ async function sendFile({ method, url, headers, body }: PhoneRequest): Promise<T
   const { uri } = await Filesystem.writeFile({ ...file, data: body || '{}', encoding: Encoding.UTF8 })
   try {
     const answer = await FileTransfer.uploadFile({ url, path: uri, method, headers, chunkedMode: true })
-    return { status: Number(answer.responseCode), text: answer.response ?? '' }
+    return { status: Number(answer.responseCode), text: answer.response ?? '', headers: answer.headers ?? {} }
   } catch (failure) {
-    const { httpStatus, body: text = '' } = failure as { httpStatus?: number; body?: string }
+    const { httpStatus, body: text = '', headers = {} } = failure as FileTransferError
     if (!httpStatus) throw failure
-    return { status: httpStatus, text }
+    return { status: httpStatus, text, headers }
   } finally {
     Filesystem.deleteFile(file).catch(() => {}) // the phone clears its cache by itself
   }
@@ -41,7 +44,7 @@ async function send(request: PhoneRequest): Promise<TextAnswer> {
     return Capacitor.getPlatform() === 'android' ? exactText.request(request) : sendFile(request)
   }
   const answer = await fetch(request.url, { headers: request.headers, credentials: 'omit' })
-  return { status: answer.status, text: await answer.text() }
+  return { status: answer.status, text: await answer.text(), headers: Object.fromEntries(answer.headers) }
 }
 
 /** Rejects with the code "TIMEOUT" when no answer comes in time. */
@@ -51,7 +54,9 @@ export const requestText = seam('phoneText.requestText', async (request: PhoneRe
     if (request.timeout) stopTimer = after(request.timeout, () => reject({ code: 'TIMEOUT' }))
   })
   try {
-    return await Promise.race([send(request), late])
+    const { headers, ...answer } = await Promise.race([send(request), late])
+    const inLowerCase = Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value])
+    return { ...answer, headers: Object.fromEntries(inLowerCase) }
   } finally {
     stopTimer()
   }

@@ -17,13 +17,18 @@ afterEach(() => vi.useRealTimers())
 const request = { method: 'POST', url: 'https://a.test/', headers: { token: 'a' }, body: '{"id":9007199254740993}' }
 
 it('sends a body as it stands and brings back the answer as it came, a refusal too', async () => {
-  uploadFile.mockResolvedValueOnce({ responseCode: '200', response: '{"id":9007199254740995}' })
-  expect(await requestText({ ...request, timeout: 0 })).toEqual({ status: 200, text: '{"id":9007199254740995}' })
+  const headers = { Date: 'Sun, 03 Jan 2027 04:00:00 GMT' }
+  uploadFile.mockResolvedValueOnce({ responseCode: '200', response: '{"id":9007199254740995}', headers })
+  expect(await requestText({ ...request, timeout: 0 })).toEqual({
+    status: 200,
+    text: '{"id":9007199254740995}',
+    headers: { date: headers.Date },
+  })
   expect(writeFile).toHaveBeenCalledWith(expect.objectContaining({ data: request.body }))
   expect(uploadFile).toHaveBeenCalledWith(expect.objectContaining({ path: 'file:///cache/1', headers: { token: 'a' } }))
 
   uploadFile.mockRejectedValueOnce({ httpStatus: 401, body: '{"code":"1002"}' })
-  expect(await requestText({ ...request, timeout: 0 })).toEqual({ status: 401, text: '{"code":"1002"}' })
+  expect(await requestText({ ...request, timeout: 0 })).toEqual({ status: 401, text: '{"code":"1002"}', headers: {} })
   uploadFile.mockRejectedValueOnce(new Error('offline'))
   await expect(requestText({ ...request, timeout: 0 })).rejects.toThrow('offline')
   expect(deleteFile).toHaveBeenCalledTimes(3)
