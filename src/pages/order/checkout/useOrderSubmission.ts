@@ -103,12 +103,15 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
       trackCommerceEvent('order_submit_fail', { checkout_id, total_amount, fail_reason: reason.slice(0, 120) })
       log('error', `[OrderConfirm] ${logged}:`, details)
     }
-    const refuse = (message: string, logged: string) => {
-      const refusal = new Error(message)
-      report(refusal, logged)
+    const tellRefusal = (refusal: unknown) => {
       if (!page.isOnTop()) return
       showError(refusal, '提交订单失败')
       void price.previewCheckout() // the buyer agrees to the new price, or changes the order
+    }
+    const refuse = (message: string, logged: string) => {
+      const refusal = new Error(message)
+      report(refusal, logged)
+      tellRefusal(refusal)
     }
 
     const request = submitRequest()
@@ -143,7 +146,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
       if (isSilent(failure)) return
       if (isAccepted) tellUnknown(STILL_MAKING)
       else if (failure instanceof UnansweredError) tellUnknown()
-      else if (page.isOnTop()) showError(failure, '提交订单失败')
+      else tellRefusal(failure)
     }
   }
 

@@ -67,14 +67,13 @@ export function useOrderDetail() {
     }
   })
 
-  async function fetchOrderDetail(): Promise<void> {
-    if (query.value.orderId) await reload()
-  }
+  const fetchOrderDetail = async (): Promise<BuyerOrder | undefined> => (query.value.orderId ? reload() : undefined)
+
   /** Only the part that was cancelled: the main order goes on with the other shops' parts. */
-  async function fetchCancelledPart(): Promise<void> {
+  async function fetchCancelledPart(): Promise<BuyerOrder | undefined> {
     if (order.value) query.value = { ...query.value, subOrderId: order.value.subOrderId, orderStatus: '' }
     loaded.value = undefined
-    await fetchOrderDetail()
+    return fetchOrderDetail()
   }
 
   /** What the page was opened to ask for, until the order is there. */
