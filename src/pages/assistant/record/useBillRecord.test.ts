@@ -212,10 +212,13 @@ test('without any book there is no keypad, until another try makes one', async (
 })
 
 test('orders that another phone has noted are spoken of no more once their list has shown none', async () => {
-  const { orderImport, pendingCount } = await openRecord()
+  const { orderImport, pendingCount, page } = await openRecord()
   expect(pendingCount.value).toBe(1)
+  const releaseCount = hold('message/pendingCount')
+  page.emit('show')
   backend.answers['message/list'] = []
   await orderImport.openOrderImportSheet()
+  await releaseCount() // older than the list
   expect([backend.toasts, pendingCount.value]).toEqual([['暂无待入账订单'], 0])
 })
 
