@@ -3,7 +3,7 @@ import { isSilent } from '@/base/request/droppedError'
 import { sleep, toText } from '@/base/values'
 import { oneAtATimeFor } from './runningLoads'
 
-export { HELP_PATIENCE, helpful, newestForAll, newestWins, oneAtATime, oneAtATimeFor } from './runningLoads'
+export { HELP_PATIENCE, helpful, newestForAll, newestWins, oneAtATime } from './runningLoads'
 
 /**
  * Most of what goes wrong here is an answer that arrives too late. These tools say in one word which answer counts.

@@ -7,6 +7,12 @@ import { openPhone, openRoad } from './road'
 const chatOn = (page: Page) => page.frameLocator('iframe')
 const conversation = (label: string) => db.chat.conversations.find(({ id }) => id === named(label))
 const said = (label: string) => conversation(label)?.messages ?? []
+/** Types into the field that has the focus, as a keyboard that keeps the last word underlined. */
+async function typeUnderlined(page: Page, text: string): Promise<void> {
+  const keyboard = await page.context().newCDPSession(page)
+  const [selectionStart, selectionEnd] = [text.length, text.length]
+  await keyboard.send('Input.imeSetComposition', { text, selectionStart, selectionEnd })
+}
 /** By the buyer, as far as the server knows. */
 const lastRead = (of = conversation('chat.long')) => of?.read.get(of.members[0] ?? '')?.text
 
@@ -45,8 +51,7 @@ test('a buyer shows the shop a product, a picture and an order, hears back, and 
   await chat.getByText('已收到您发来的[订单]').waitFor()
   const field = chat.getByPlaceholder('在这里输入您的消息')
   await field.fill('要10袋，not ')
-  const keyboard = await page.context().newCDPSession(page)
-  await keyboard.send('Input.imeSetComposition', { text: 'today', selectionStart: 5, selectionEnd: 5 }) // still underlined
+  await typeUnderlined(page, 'today')
   await chat.getByRole('button', { name: '发送', exact: true }).tap()
   await chat.getByText('您好，消息已收到').waitFor()
   expect(await field.inputValue()).toBe('')
@@ -213,8 +218,9 @@ test('the chat is on the phone that the buyer holds, whatever the network of the
   await notice(page).waitFor()
   await page.context().setOffline(true)
   await page.context().setOffline(false)
-  await chatOn(other).locator('textarea').fill('在吗')
-  await chatOn(other).locator('textarea').press('Enter')
+  await chatOn(other).locator('textarea').focus()
+  await typeUnderlined(other, 'ok')
+  await other.keyboard.press('Enter')
   await chatOn(other).getByText('您好，消息已收到').waitFor()
   expect([await notice(page).count(), await notice(other).count()]).toEqual([1, 0])
 

@@ -17,9 +17,11 @@ async function openBook(start: string) {
   return { ...road, id: db.names['book.personal'] ?? '', buyer: road.buyer as Buyer, fail }
 }
 
-test('a bill whose answer is lost is written once, after a new login too', async () => {
+test('a bill whose answer is lost is written once, after a reload and a new login too', async () => {
   const { page, id, buyer, fail, control } = await openBook(RECORD)
   for (const text of ['鸡蛋', '8', '8', '.', '8']) await tap(page, text)
+  await page.reload()
+  await page.getByText('88.8').waitFor()
   await page.waitForLoadState('networkidle')
   fail('POST bill/add', 'lost', 1)
   fail('POST bill/findGroupedByPage', 'drop')
@@ -108,7 +110,8 @@ test("a team's bill goes into the team's book over an ended login, and onto a ho
   await open('/pages/assistant/index')
   await page.getByText('幸福烘焙店').waitFor()
   await tap(page, '记一笔')
-  await page.getByText('当前记入幸福烘焙店').waitFor() // the page below may show a bill of eggs
+  await page.getByText('当前记入幸福烘焙店').waitFor()
+  await page.locator('.record-page').getByText('鸡蛋').waitFor() // the page below may show a bill of eggs
   for (const text of ['鸡蛋', '7', '7', '.', '7']) await tap(page, text)
   control('login.expire')
   await tap(page, '完成')

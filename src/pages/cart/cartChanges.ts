@@ -1,24 +1,34 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { computed, ref, shallowReactive } from 'vue'
 import { newestWins } from '@/base/lateAnswers'
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
 
 /** Changes on their way to the server. They outlive the page, which ends when the buyer looks at another tab. */
 export const useCartChanges = defineStore('cartChanges', () => {
   const running = new Set<Promise<boolean>>()
-  const updatingItemIds = ref<string[]>([])
+  /** the newest quantity of each line, until the server has answered */
+  const quantities = shallowReactive(new Map<string, Promise<boolean>>())
   const deletingItemIds = ref<string[]>([])
   const ticks = newestWins()
   let earlierTicks = Promise.resolve()
 
+  /** Quantities and deletions. `change` answers whether it went well. */
+  function start(change: Promise<boolean>): void {
+    running.add(change)
+    void change.finally(() => running.delete(change))
+  }
+
   return {
-    updatingItemIds,
+    updatingItemIds: computed(() => [...quantities.keys()]),
     deletingItemIds,
 
-    /** Quantities and deletions. `change` answers whether it went well. */
-    start(change: Promise<boolean>): void {
-      running.add(change)
-      void change.finally(() => running.delete(change))
+    start,
+    /** One at a time for each line: a quantity that was typed while another one is on its way follows it. */
+    startQuantity(id: string, send: () => Promise<boolean>): void {
+      const change = quantities.get(id)?.then(send) ?? send()
+      quantities.set(id, change)
+      void change.finally(() => quantities.get(id) === change && quantities.delete(id))
+      start(change)
     },
     /** The checkout waits for them: it would price what they are about to replace. False as soon as one has failed. */
     async settle(): Promise<boolean> {
@@ -36,7 +46,7 @@ export const useCartChanges = defineStore('cartChanges', () => {
 
     forget(): void {
       running.clear()
-      updatingItemIds.value = []
+      quantities.clear()
       deletingItemIds.value = []
       earlierTicks = Promise.resolve()
     },

@@ -29,7 +29,8 @@ async function lookForChange(change: CartRequest): Promise<boolean> {
     return { request, snapshot, isDone: !change.isSameBuyer() || cart.hasChange(snapshot, change) }
   }
   try {
-    const { request, snapshot } = await lookInTime(look, (seen) => seen.isDone)
+    const { request, snapshot, isDone } = await lookInTime(look, (seen) => seen.isDone)
+    if (isDone) cart.setCartOperationResult(undefined, change) // this cart may be too old to take another one's place
     cart.setCartList(snapshot, request)
     return true
   } catch {

@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, test, vi } from 'vitest'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
+import { requestConfig } from '@/base/request/requestConfig'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { useUserStore } from '@/shared/account/userStore'
 import { readAddress, type Address } from '@/shared/address/address'
@@ -113,6 +114,12 @@ async function openCart() {
   return { cart, emit, close, find, seen: () => shown(lines()) }
 }
 
+function typeQuantity(cart: ReturnType<typeof useCartPage>, item: CartItem, quantity: number) {
+  cart.handleQuantityInputFocus(item)
+  cart.handleQuantityInput(item, { detail: { value: String(quantity) } })
+  cart.handleQuantityInputBlur(item)
+}
+
 /** The same numbers for the same seed. */
 function numbers(seed: number) {
   return (below: number) => {
@@ -135,7 +142,8 @@ describe('slow answers out of order', () => {
         () => cart.handleQuantityChange(item, -1),
         () => cart.handleItemCheck(item),
         () => (next(3) ? cart.handleSelectAll() : cart.handleSwipeDelete(item)),
-      ][next(4)]
+        () => typeQuantity(cart, item, 1 + next(9)),
+      ][next(5)]
       act?.()
       if (!next(4)) {
         invalidateEveryPage()
@@ -172,6 +180,23 @@ describe('checkout', () => {
     expect(calls.filter((call) => call.startsWith('preview'))).toEqual(['preview 1×4✓ 3×3 4×3✓'])
     expect(said).toEqual(['已删除', '→ /pages/order/confirm?cartItemIds=1%2C4&'])
     expect(cart.footerActionText.value).toBe('结算(7)')
+  })
+
+  it.each([
+    ['answered', () => false],
+    ['refused', () => calls.filter((call) => call === 'updateQuantity').length === 1],
+  ])('prices what was typed while another change of the line was yet to be %s', async (_, refuse) => {
+    const { cart, find, seen } = await openCart()
+    server.delay = () => 1000
+    server.refuse = refuse
+    cart.handleQuantityChange(find('1'), 1)
+    typeQuantity(cart, find('1'), 8)
+    cart.handleQuantityChange(find('1'), 1) // one step at a time
+    expect(seen()[0]).toBe('1×8✓')
+    void cart.handleFooterAction()
+    await pass(20_000)
+    expect(calls.filter((call) => call.startsWith('preview'))).toEqual(['preview 1×8✓ 2×3✓ 3×3✓ 4×3✓'])
+    expect(said).toEqual([expect.stringContaining('→ /pages/order/confirm')])
   })
 
   it('waits also for what was under way before a look at another tab', async () => {
@@ -256,6 +281,18 @@ it('shows what the server did although its answer was lost', async () => {
   cart.handleItemCheck(find('3'))
   await pass(1000)
   expect([seen(), said]).toEqual([['1×4✓', '3×3', '4×3✓'], ['已删除']])
+})
+
+it('shows it also soon after another change was answered, while its carts may still be behind', async () => {
+  requestConfig.mostBehind = 5000
+  onTestFinished(() => void (requestConfig.mostBehind = 0))
+  const { cart, find, seen } = await openCart()
+  cart.handleQuantityChange(find('1'), 1)
+  await pass(100)
+  server.fault = 'lost'
+  typeQuantity(cart, find('1'), 8)
+  await pass(6000)
+  expect([seen()[0], said]).toEqual(['1×8✓', []])
 })
 
 it('calls no tick failed that the buyer has taken back while the cart was looked at', async () => {

@@ -1,10 +1,11 @@
 import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
+import { DroppedError } from '@/base/request/droppedError'
 import { showError } from '@/base/request/showError'
 import type { TextFieldEvent } from '@/host/elements/TextField.vue'
 import { toast } from '@/host/ui'
 import { updateCartQuantity, type CartItem } from '@/shared/cart/cart'
-import { useCartStore } from '@/shared/cart/cartStore'
+import { useCartStore, type CartRequest } from '@/shared/cart/cartStore'
 import {
   formatQuantityAdjustedMessage,
   maxPurchasableQuantity,
@@ -33,21 +34,20 @@ export function useCartQuantities(o: { isDeleting: (id: string) => boolean; conf
   function updateCartItemQuantity(item: CartItem, quantity: number): void {
     const { id, skuId } = item
     if (!id || !skuId) return toast({ title: '商品信息异常' })
-    if (updatingItemIds.value.includes(id) || o.isDeleting(id)) return
+    if (o.isDeleting(id)) return
     if (quantity <= 0) return o.confirmRemove(item)
-    if (quantity !== item.quantity) changes.start(send({ id, skuId, quantity }))
+    if (quantity === item.quantity) return
+    const request = cart.updateItemQuantity(id, quantity)
+    changes.startQuantity(id, () => send({ id, skuId, quantity }, request))
   }
 
-  async function send(line: Line): Promise<boolean> {
-    const { id, quantity } = line
-    updatingItemIds.value = [...updatingItemIds.value, id]
-    const request = cart.updateItemQuantity(id, quantity)
+  async function send(line: Line, request: CartRequest): Promise<boolean> {
     const { isDone, failure } = await sendCartChange(request, '更新数量失败', async () => {
+      if (!request.isSameBuyer()) throw new DroppedError()
       const showsAll = cart.setCartOperationResult(await updateCartQuantity(line), request)
       if (!showsAll) void lookAtCart() // the same goods may have been added to the line meanwhile
     })
     if (!isDone) showError(failure, '数量更新失败')
-    updatingItemIds.value = updatingItemIds.value.filter((other) => other !== id)
     return isDone
   }
 
@@ -56,7 +56,7 @@ export function useCartQuantities(o: { isDeleting: (id: string) => boolean; conf
     const next = item.quantity + (delta < 0 ? -stepQuantity : stepQuantity)
     if (delta < 0 && next < minQuantity) o.confirmRemove(item)
     else if (delta >= 0 && next > item.availableQty) toast({ title: '已达到可购买库存上限' })
-    else updateCartItemQuantity(item, next)
+    else if (!updatingItemIds.value.includes(item.id)) updateCartItemQuantity(item, next)
   }
 
   const isQuantityInputFocusBlocked = (item: CartItem) => !['', item.id].includes(focusedQuantityItemId.value)

@@ -2,6 +2,8 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
+import { useUserStore } from '@/shared/account/userStore'
+import { readAddress } from '@/shared/address/address'
 import { useHomePage } from './useHomePage'
 
 const phone = () => ({
@@ -11,6 +13,39 @@ const phone = () => ({
   screen: { onNextTouch: () => () => {} },
   system: { measureAll: async () => [] },
   network: { networkType: async () => ({ networkType: 'wifi' }) },
+})
+
+test('whoever comes back to old products finds as many as he had, and a pull begins anew', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const http = {
+    async request({ url, data }: { url: string; data?: unknown }) {
+      const { cursor = '' } = (data ?? {}) as { cursor?: string }
+      const page = { list: [{ id: `${asked} ${cursor}` }], nextCursor: `${cursor}+`, hasMore: true }
+      const answers = { getQiniuDomains: 'cdn.test', tree: { categories: [{ id: '1' }] }, page }
+      const answer = Object.entries(answers).find(([call]) => url.endsWith(call))?.[1] ?? []
+      return { statusCode: 200, data: { code: 0, data: answer }, header: {} }
+    },
+  }
+  let asked = 1
+  onTestFinished(replaceHost({ ...phone(), http }))
+  setActivePinia(createPinia())
+  useUserStore().setCurrentAddress(readAddress({ addressId: '7' }))
+  const { result: home, emit, close } = inPage(() => useHomePage({ refreshParts: async () => {} }))
+  onTestFinished(close)
+  const shown = () => home.recommendFeed.value?.pages.map(({ items }) => items[0]?.product.id)
+  await vi.advanceTimersByTimeAsync(5000)
+  await home.loadMore()
+  emit('hide')
+  await vi.advanceTimersByTimeAsync(180_000)
+  asked = 2
+  emit('show')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(shown()).toEqual(['2 ', '2 +'])
+  asked = 3
+  emit('pullDown')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(shown()).toEqual(['3 '])
 })
 
 test('the position comes last: who has left the page is not asked for it, and "重试" does not wait for it', async () => {

@@ -57,12 +57,16 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
   const videos = useRecommendVideo({ isPageVisible: isShowing })
   const { shouldRefreshPage, markPageRefreshed } = createPageRefreshGate(HOME_PAGE, HOME_REFRESH_INTERVAL)
 
+  /** Whoever comes back finds as many as he had in hand, and stands where he stood. */
+  const askForProducts = () =>
+    recommend.recommendInitialized.value ? recommend.recommendRenew() : recommend.recommendRefresh()
+
   /**
    * The products come first: neither a splash over the page nor a phone that looks for its position holds them up. A
    * place that is found then changes what is shown.
    */
   const loadHomeData = oneAtATime(async () => {
-    const products = takeFirstLoad() ?? (mayLeadAway() ? undefined : recommend.recommendRefresh())
+    const products = takeFirstLoad() ?? (mayLeadAway() ? undefined : askForProducts())
     const isTreeLoaded = firstPicture().then(() => {
       if (!address.productLocation.value) fetchFinderAhead()
       return categories.value.length > 0 && !areCategoriesOld() ? true : askForCategories()

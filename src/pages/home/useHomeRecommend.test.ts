@@ -160,6 +160,42 @@ test('a place found late renews what the buyer has in hand, which stays when tha
   expect(shown()).toBe('F0 23 34 45 56 67')
 })
 
+test('a renewal brings the page along that the buyer waits for, and keeps nobody from other products', async () => {
+  fixed = []
+  pages = { '': products('A'), '+': products('B'), '++': products('C') }
+  await home.recommendRefresh()
+  let open = () => {}
+  gate = new Promise((resolve) => (open = resolve))
+  const more = home.recommendLoadMore()
+  gate = undefined
+  await home.recommendRenew()
+  expect(shown()).toBe('A0 B1')
+  open()
+  await more
+  await home.recommendLoadMore()
+  expect(shown()).toBe('A0 B1 C2')
+
+  gate = new Promise((resolve) => (open = resolve))
+  const renewal = home.recommendRenew()
+  gate = undefined
+  await home.recommendRefresh()
+  open()
+  await renewal
+  expect(shown()).toBe('A0')
+})
+
+test('a renewal that fails at the end of the products can be tried again there', async () => {
+  fixed = []
+  pages = { '': products('A') }
+  await home.recommendRefresh()
+  pages = {}
+  await home.recommendRenew()
+  expect([shown(), home.recommendFeed.value?.error]).toEqual(['A0', expect.any(Error)])
+  pages = { '': products('B') }
+  await home.recommendLoadMore()
+  expect([shown(), home.recommendFeed.value?.error]).toEqual(['B0', undefined])
+})
+
 test('a home page that closes takes no products from another one, nor the load that both wait for', async () => {
   fixed = []
   pages = { '': products('A') }

@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import { helpful, newestWins, oneAtATimeFor } from '@/base/lateAnswers'
+import { helpful, newestWins } from '@/base/lateAnswers'
 import { usePageState } from '@/base/navigation/pageState'
 import { locationKey, type ProductLocation } from '@/base/place/region'
 import { showFailure } from '@/base/request/showError'
@@ -33,11 +33,11 @@ async function refresh({ place, isRenewal }: Refresh): Promise<void> {
   const isCurrent = refreshes.start()
   const feeds = keptFeeds()
   feeds.value = feeds.value.filter(({ nextDisplayOrder }) => nextDisplayOrder > 0)
-  const held = isRenewal ? feeds.value[0] : undefined
-  if (held) held.error = undefined
   const fresh = createFeed(locationKey(place))
   fresh.loading = true
   const shown = feeds.value.find((one) => one.locationKey === fresh.locationKey) ?? feeds.value[0]
+  const held = isRenewal ? shown : undefined
+  if (held) held.error = undefined
   const isOtherAddress = place && shown && ![fresh.locationKey, NOWHERE].includes(shown.locationKey)
   if (isOtherAddress && !isRenewal) feeds.value = [fresh, ...feeds.value]
   const fixedProducts = fetchRecommendedProducts(place)
@@ -74,10 +74,10 @@ async function refresh({ place, isRenewal }: Refresh): Promise<void> {
   feeds.value = [kept, ...others].slice(0, PLACES_KEPT)
 }
 
-/** Pages that were dropped above the held ones leave the same room. */
+/** Pages that were dropped above the held ones leave the same room. The one that the buyer waits for comes with them. */
 async function catchUp(fresh: RecommendFeed, held: RecommendFeed, place: Place): Promise<void> {
   try {
-    while (!fresh.error && fresh.hasMore && fresh.lastPage < held.lastPage) {
+    while (!fresh.error && fresh.hasMore && fresh.lastPage < held.lastPage + Number(held.loading)) {
       addPage(fresh, await requestProductSearchPage({ pageSize: PAGE_SIZE, cursor: fresh.nextCursor, ...place }))
     }
     fresh.topPlaceholderHeights = held.topPlaceholderHeights
@@ -91,16 +91,17 @@ function fail(target: RecommendFeed, failure: unknown): void {
   log('error', '[useHomeRecommend] 获取推荐商品失败:', failure)
 }
 
-let wanted: Refresh = { place: undefined, isRenewal: false }
-const refreshWanted = oneAtATimeFor(
-  () => locationKey(wanted.place),
-  () => refresh(wanted),
-)
+let running: (Refresh & { end: Promise<void> }) | undefined
 
-/** The page itself need not be there yet. */
+/** The page itself need not be there yet. One at a time for a place, but whoever asks for other products waits for no renewal. */
 export function refreshProducts(place: Place, isRenewal = false): Promise<void> {
-  wanted = { place, isRenewal }
-  return refreshWanted()
+  const isShared = running && locationKey(running.place) === locationKey(place) && (isRenewal || !running.isRenewal)
+  if (running && isShared) return running.end
+  const end = refresh({ place, isRenewal }).finally(() => {
+    if (running?.end === end) running = undefined
+  })
+  running = { place, isRenewal, end }
+  return end
 }
 
 const isAwaited = ({ loading, nextDisplayOrder }: RecommendFeed) => loading && nextDisplayOrder === 0
@@ -114,12 +115,12 @@ export function useHomeRecommend({ productLocation }: { productLocation: Ref<Pla
   /** Until the products for a place that was found late are there, the last ones stay on the screen. */
   const recommendFeed = computed(() => feedHere.value ?? feeds.value.slice(0, 1).find((feed) => !isAwaited(feed)))
 
-  /** For a place that was found late. */
+  /** For a place that was found late, and for products that have grown old while the buyer looked elsewhere. */
   const recommendRenew = () => refreshProducts(productLocation.value, true)
 
   async function recommendLoadMore(): Promise<void> {
     const target = feedHere.value
-    if (!target && recommendFeed.value?.error) return recommendRenew()
+    if (!target?.hasMore && recommendFeed.value?.error) return recommendRenew()
     if (!target || target.loading || !target.hasMore) return
     target.loading = true
     target.error = undefined

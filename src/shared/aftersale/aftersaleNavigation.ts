@@ -7,7 +7,7 @@ import { orderApi, type BuyerOrder, type OrderIds } from '@/shared/order/orders'
 import type { AftersaleApplyResult } from './aftersales'
 
 /** `undefined` from one that is on its way: it could not be had. */
-type Loaded = BuyerOrder | Promise<BuyerOrder | undefined | void>
+type Loaded = BuyerOrder | Promise<BuyerOrder | undefined>
 
 /** ms that the buyer waits for his new case */
 const CASE_PATIENCE = 6000

@@ -1,6 +1,7 @@
 import { everyRecord } from '@/base/lists/everyRecord'
 import { sameAccount } from '@/base/lateAnswers'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { lookInTime, untilShown } from '@/base/request/behind'
 import { DroppedError } from '@/base/request/droppedError'
 import { RefusedError, UnansweredError, UnknownEndError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
@@ -131,11 +132,13 @@ export function useMessageImport() {
     if (!messageIds.every((id) => left.includes(id) || unheard.includes(id)))
       throw new RefusedError('所选订单有的已入账，请重新选择')
     if (!left.length) return
+    const areTaken = (waiting: string[]) => !waiting.length
     try {
       await importLedgerMessages({ ...place, messageIds: left })
+      await untilShown(async () => areTaken(await findWaiting()))
     } catch (failure) {
       const isAnswered = !(failure instanceof UnansweredError)
-      const waiting = isAnswered ? left : await findWaiting().catch(() => undefined)
+      const waiting = isAnswered ? left : await lookInTime(findWaiting, areTaken).catch(() => undefined)
       if (!isAnswered && waiting?.length !== 0) unheard = [...unheard, ...left] // it may even be on its way still
       if (waiting?.length !== 0 && isSameAccount()) throw waiting ? failure : new UnknownEndError()
     }

@@ -1,12 +1,12 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestForAll, oneAtATime } from '@/base/lateAnswers'
-import { lookInTime } from '@/base/request/behind'
+import { lookInTime, untilShown } from '@/base/request/behind'
 import { readStorage, writeStorage } from '@/base/storage'
 import { SELECTED_LEDGER_BOOK_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
 import { createLedgerBook, fetchLedgerBook, fetchLedgerBooks } from './ledgerApi'
 import type { LedgerBook } from './ledgerRecords'
-import type { LedgerSession } from './session'
+import type { LedgerSession, LedgerSessionGuard } from './session'
 
 export const PERSONAL_BOOK_NAME = '我的个人账本'
 
@@ -20,6 +20,9 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
 
   /** Books that a list of the server has held: when a later list lacks one, the buyer is out. */
   const listedIds = new Set<string>()
+
+  /** Whoever is put out of his only book gets a new one: until then the pages stay with the one that they are about. */
+  let isMakingSure = false
 
   const firstOf = (list: LedgerBook[]) => list.find((book) => book.bookType === 2) ?? list[0]
   const listed = (list: LedgerBook[], id: string) => list.find((book) => book.id === id)
@@ -36,7 +39,8 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
     books.value = current && isNew ? [...list, current] : list
     for (const { id } of list) listedIds.add(id)
     const kept = listed(books.value, bookId.value) ?? listed(list, selectedBookId.value || storedBookId())
-    choose((selectPersonalBook ? undefined : kept) ?? firstOf(list))
+    const next = (selectPersonalBook ? undefined : kept) ?? firstOf(list)
+    if (next || !isMakingSure) choose(next)
   }
 
   const list = newestForAll(async (isNewest, selectPersonalBook: boolean) => {
@@ -85,29 +89,38 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
     return book
   }
 
+  async function makeFirstBook(holds: LedgerSessionGuard): Promise<void> {
+    let problem: { failure: unknown } | undefined
+    const made = await createLedgerBook({ bookType: 2, bookName: PERSONAL_BOOK_NAME }).catch((failure: unknown) => {
+      problem = { failure }
+      return null
+    })
+    if (!holds()) return
+    if (made) {
+      // until the records show it, whoever asks for its bills hears that there is no such book
+      await untilShown(async () => listed(await fetchLedgerBooks(), made.id) !== undefined)
+      if (!holds()) return
+      addBook(made)
+      return choose(made)
+    }
+    // when its answer is lost, or another phone was faster, the list has it all the same
+    const list = await lookInTime(
+      () => (holds() ? loadBooks(true) : Promise.resolve([])),
+      ({ length }) => length > 0 || !holds(),
+    )
+    if (problem && holds() && !list.length) throw problem.failure
+  }
+
   const ensure = () =>
     oneAtATime(async (): Promise<LedgerBook | undefined> => {
       const holds = takeGuard()
-      await loadBooks(true)
-      if (!holds()) return undefined
-      if (!books.value.length) {
-        let problem: { failure: unknown } | undefined
-        const made = await createLedgerBook({ bookType: 2, bookName: PERSONAL_BOOK_NAME }).catch((failure: unknown) => {
-          problem = { failure }
-          return null
-        })
-        if (!holds()) return undefined
-        if (made) {
-          addBook(made) // the list may be too old to have it
-          choose(made)
-        } else {
-          // when its answer is lost, or another phone was faster, the list has it all the same
-          const list = await lookInTime(
-            () => (holds() ? loadBooks(true) : Promise.resolve([])),
-            ({ length }) => length > 0 || !holds(),
-          )
-          if (problem && holds() && !list.length) throw problem.failure
-        }
+      isMakingSure = true
+      try {
+        await loadBooks(true)
+        if (holds() && !books.value.length) await makeFirstBook(holds)
+      } finally {
+        isMakingSure = false
+        if (holds() && currentBook.value && !books.value.length) choose(undefined)
       }
       return holds() ? currentBook.value : undefined
     })

@@ -19,7 +19,7 @@ import type { LedgerMonthState } from './useLedgerMonth'
 export function useLedgerEntries(
   { takeGuard }: LedgerSession,
   { bookId }: LedgerBooks,
-  { dropPending }: Pick<LedgerMonthState, 'dropPending'>,
+  { countPending, dropPending }: Pick<LedgerMonthState, 'countPending' | 'dropPending'>,
   { judge }: { judge: (failure: unknown) => void },
 ) {
   // --- categories
@@ -79,7 +79,9 @@ export function useLedgerEntries(
     askedPendingType.value = type
     const id = bookId.value
     const answer = await fetchLedgerMessages(type, id)
-    if (holds() && isNewest()) messages.take(`${id}:${type}`, answer)
+    if (!holds() || !isNewest()) return
+    messages.take(`${id}:${type}`, answer)
+    countPending(type, answer.length)
   }
 
   // --- writing

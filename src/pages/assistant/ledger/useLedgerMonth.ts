@@ -35,6 +35,7 @@ export const BILL_PAGE_SIZE = 20
 const RECENT_BILLS = 3
 
 const noPending = { orderCount: 0, refundCount: 0 }
+const PENDING_COUNTS = { 1: 'orderCount', 2: 'refundCount' } as const
 
 type Sums = Pick<LedgerMonthlySummary, 'incomeAmount' | 'expenseAmount'>
 
@@ -333,13 +334,14 @@ export function useLedgerMonth(
     grouped.take(groupedKey(), { ...paging, days: changed })
   }
 
-  /** Taken into a book: nothing offers them again, whether or not the next load comes. */
-  function dropPending(type: LedgerPendingType, count: number): void {
-    const { orderCount, refundCount } = pendingMessageCount.value
-    const left = (before: number, of: LedgerPendingType) => (of === type ? Math.max(0, before - count) : before)
-    pendingMessageCount.value = { orderCount: left(orderCount, 1), refundCount: left(refundCount, 2) }
-    pendingGroups.value = pendingGroups.value.filter((group) => group.type !== type)
+  /** As their own list tells it: another phone may have taken some into a book. */
+  function countPending(type: LedgerPendingType, count: number): void {
+    pendingMessageCount.value = { ...pendingMessageCount.value, [PENDING_COUNTS[type]]: count }
+    pendingGroups.value = pendingGroups.value.filter((group) => group.type !== type || group.pendingCount === count)
   }
+  /** Taken into a book: nothing offers them again, whether or not the next load comes. */
+  const dropPending = (type: LedgerPendingType, count: number): void =>
+    countPending(type, Math.max(0, pendingMessageCount.value[PENDING_COUNTS[type]] - count))
 
   function stop(): void {
     for (const loads of [overview, billLoads, groupedLoads, statistics]) loads.cancel()
@@ -418,6 +420,7 @@ export function useLedgerMonth(
     followList,
     prepareDrop,
     showChange,
+    countPending,
     dropPending,
     setBillFilters,
     dropFilterCategories,

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { watch } from 'vue'
 import { inPage } from '@/host/testing'
 import { personal, settle, team, useLedgerBackend } from '../ledger/testing'
 import { getLedger } from '../ledger/useLedger'
@@ -170,6 +171,35 @@ test('only categories of the type and book now needed are on offer', async () =>
   await settle()
   expect([tiles(), form.value.categoryId]).toEqual([['21'], ''])
   await getLedger().selectBook(personal)
+})
+
+test('whoever is put out of his only team while he enters a bill goes on in a book of his own', async () => {
+  backend.books = [team]
+  const { selectRecordCategory, type, saveLedgerBill, tiles, form, categoriesStatus } = await openRecord()
+  const { bookId } = getLedger().books
+  const seen = [bookId.value]
+  watch(bookId, (id) => seen.push(id), { flush: 'sync' })
+  selectRecordCategory('21')
+  type('3')
+  backend.books = []
+  backend.answers['bill/add'] = new Error('无权操作该账本')
+  const categoriesOf = backend.answers['category/list'] as (query: Record<string, string>) => unknown
+  backend.answers['category/list'] = (query: Record<string, string>) =>
+    query.bookId === '2' ? new Error('无权操作该账本') : categoriesOf(query)
+  backend.answers['book/add'] = () => (backend.books = [personal])[0]
+  await saveLedgerBill()
+  await settle()
+  expect(seen).toEqual(['2', '1'])
+  expect([tiles(), form.value.categoryId, form.value.amountText]).toEqual([['11'], '', '3'])
+  expect(categoriesStatus.value).toBe('ready')
+})
+
+test('orders that another phone has noted are spoken of no more once their list has shown none', async () => {
+  const { orderImport, pendingCount } = await openRecord()
+  expect(pendingCount.value).toBe(1)
+  backend.answers['message/list'] = []
+  await orderImport.openOrderImportSheet()
+  expect([backend.toasts, pendingCount.value]).toEqual([['暂无待入账订单'], 0])
 })
 
 test('while something else is saved the entry stays, and nothing is called saved', async () => {

@@ -84,6 +84,7 @@ export function useBillRecord() {
     const isNewest = categoryLoads.start()
     categoriesStatus.value = 'waiting'
     try {
+      if (!bookId.value) await ledger.books.ensureBook() // he was put out of his only one, and no new one came
       await ledger.entries.loadCategories(side.value.type, force)
       if (!isNewest()) return
       categoriesStatus.value = 'ready'
@@ -253,9 +254,10 @@ export function useBillRecord() {
 
   // --- saving
 
-  watch([bookId, () => form.value.categoryId, billDate], ([id, categoryId, billDate]) => {
-    if (!id || !categoryId || editingBillId.value || !selectedCategory.value) return
-    newBill.prepare({ bookId: id, type: form.value.billType, categoryId, billDate, amount: 0, isOrderBill: 0 })
+  watch([bookId, selectedCategory, billDate], ([id, category, billDate]) => {
+    if (!id || !category || editingBillId.value) return
+    const { billType: type, categoryId } = form.value
+    newBill.prepare({ bookId: id, type, categoryId, billDate, amount: 0, isOrderBill: 0 })
   })
 
   function readBill(): LedgerBillSaveRequest | string {

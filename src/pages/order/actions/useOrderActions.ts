@@ -25,8 +25,8 @@ import { getOrderReviewEntry, isShippedOrder, type OrderAction, type OrderAction
 
 interface OrderPage {
   logTag: 'OrderList' | 'OrderDetail'
-  /** Shows and answers the order as the server has it now; without one it shows all of them anew. */
-  reload: (order?: OrderIds, after?: 'cancel') => Promise<BuyerOrder | undefined | void>
+  /** Shows and answers the order as the server has it now; undefined when it could not be had. */
+  reload: (order: OrderIds, after?: 'cancel') => Promise<BuyerOrder | undefined>
   /** what the page shows before the server's next answer */
   onConfirmed?: (order: BuyerOrder) => void
 }

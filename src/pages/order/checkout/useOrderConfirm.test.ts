@@ -650,18 +650,19 @@ describe('the order', () => {
     expect([said, opened, named('groupList').length]).toEqual([[perhaps], ['/pages/order/list'], 2])
   })
 
+  const newPrice = '价格已变动，请重新确认'
   test.each([
-    ['at once', 'submitOrder'],
-    ['while it is made', 'getOrderSaga'],
-  ])('refused %s for its price shows the new one, which the buyer may confirm', async (_, name) => {
+    ['at once', 'submitOrder', { failureMessage: newPrice }],
+    ['with an error code', 'submitOrder', new Error(newPrice)],
+    ['while it is made', 'getOrderSaga', { failureMessage: newPrice }],
+  ])('refused %s for its price shows the new one, which the buyer may confirm', async (_, name, refusal) => {
     const { result } = await openConfirmation()
     const accept = server[name]
-    server[name] = () =>
-      named('submitOrder').pop()?.expectedAmount === 120 ? accept?.({}) : { failureMessage: '价格已变动，请重新确认' }
+    server[name] = () => (named('submitOrder').pop()?.expectedAmount === 120 ? accept?.({}) : refusal)
     server.preview = () => priced(120)
     await result.handleSubmit()
     await settle()
-    expect([said, result.payAmount.value]).toEqual([['提交订单失败: 价格已变动，请重新确认'], 120])
+    expect([said, result.payAmount.value]).toEqual([[`提交订单失败: ${newPrice}`], 120])
     await result.handleSubmit()
     expect(result.isRedirectingToPayment.value).toBe(true)
   })

@@ -3,6 +3,7 @@ import { toEventText, toUniqueEventTexts, trackCommerceEvent } from '@/analytics
 import { sameAccount } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { ageEveryPage } from '@/base/request/behind'
 import { DroppedError, isSilent } from '@/base/request/droppedError'
 import { saysNotThere } from '@/base/request/notThere'
 import { UnansweredError } from '@/base/request/request'
@@ -103,12 +104,15 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
       trackCommerceEvent('order_submit_fail', { checkout_id, total_amount, fail_reason: reason.slice(0, 120) })
       log('error', `[OrderConfirm] ${logged}:`, details)
     }
-    const refuse = (message: string, logged: string) => {
-      const refusal = new Error(message)
-      report(refusal, logged)
+    const tellRefusal = (refusal: unknown) => {
       if (!page.isOnTop()) return
       showError(refusal, '提交订单失败')
       void price.previewCheckout() // the buyer agrees to the new price, or changes the order
+    }
+    const refuse = (message: string, logged: string) => {
+      const refusal = new Error(message)
+      report(refusal, logged)
+      tellRefusal(refusal)
     }
 
     const request = submitRequest()
@@ -143,7 +147,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
       if (isSilent(failure)) return
       if (isAccepted) tellUnknown(STILL_MAKING)
       else if (failure instanceof UnansweredError) tellUnknown()
-      else if (page.isOnTop()) showError(failure, '提交订单失败')
+      else tellRefusal(failure)
     }
   }
 
@@ -151,6 +155,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
   function tellUnknown(content = ''): void {
     notifyOrderDataChanged()
     void reloadCart()
+    ageEveryPage()
     if (page.isOnTop()) void offerOrders('留在本页', { content })
   }
 

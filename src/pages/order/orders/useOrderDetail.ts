@@ -38,7 +38,8 @@ export function useOrderDetail() {
     async (): Promise<BuyerOrder> => {
       await ensureCdnDomains()
       const { orderId, subOrderId } = query.value
-      return orderApi.getBuyerOrderDetail({ orderId, subOrderId }, loaded.value ? {} : quiet)
+      const isTold = loaded.value !== undefined && loading.value // not while it is renewed by itself
+      return orderApi.getBuyerOrderDetail({ orderId, subOrderId }, isTold ? {} : quiet)
     },
     {
       logText: '[OrderDetail] 获取订单详情失败:',
@@ -67,14 +68,13 @@ export function useOrderDetail() {
     }
   })
 
-  async function fetchOrderDetail(): Promise<void> {
-    if (query.value.orderId) await reload()
-  }
+  const fetchOrderDetail = async (): Promise<BuyerOrder | undefined> => (query.value.orderId ? reload() : undefined)
+
   /** Only the part that was cancelled: the main order goes on with the other shops' parts. */
-  async function fetchCancelledPart(): Promise<void> {
+  async function fetchCancelledPart(): Promise<BuyerOrder | undefined> {
     if (order.value) query.value = { ...query.value, subOrderId: order.value.subOrderId, orderStatus: '' }
     loaded.value = undefined
-    await fetchOrderDetail()
+    return fetchOrderDetail()
   }
 
   /** What the page was opened to ask for, until the order is there. */

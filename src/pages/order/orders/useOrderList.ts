@@ -123,7 +123,7 @@ export function useOrderList() {
 
   const { repurchasedId, handleOrderAction, ...afterSales } = useOrderActions({
     logTag: 'OrderList',
-    reload: (order) => (order ? orders.renew(order) : reloadCurrentOrderTab()),
+    reload: orders.renew,
   })
 
   /** After a change whose reload has failed a card may offer what has just been done. */

@@ -487,6 +487,30 @@ describe('the detail page', () => {
     expect(said).toEqual(['已确认收货'])
   })
 
+  it('goes on with what is left to refund after a refusal, and reads the order once for a new case', async () => {
+    const push = vi.fn(async () => ({ opened: true }))
+    const undoPages = replaceHost({ pages: { push } })
+    let left = 2
+    answers.orderDetail = () => ({
+      ...part('2', { items: [{ id: '5', canAftersale: 1, availableQuantity: left }] }),
+      aftersales: [{ id: '9', aftersaleNo: 'A1' }],
+    })
+    const { result } = open()
+    await pass(10)
+    result.handleBottomAction({ key: 'refund', text: '', type: 'default' })
+    left = 1
+    void result.handleAfterSalesRefusal()
+    await pass(10)
+    expect(result.afterSalesOrder.value?.items).toMatchObject([{ id: '5', availableQuantity: 1 }])
+
+    calls = []
+    void result.handleAfterSalesSuccess({ aftersaleId: '', aftersaleNo: 'A1' })
+    await pass(10)
+    undoPages()
+    expect(calls).toHaveLength(1)
+    expect(push.mock.calls).toEqual([[{ url: '/pages/aftersales/detail?aftersaleId=9' }]])
+  })
+
   it('asks once when the time to pay is over', async () => {
     answers.orderDetail = () =>
       part('2', { ...unpaid, orderStatusText: '', payRemainingSeconds: calls.length > 1 ? 0 : 5 })

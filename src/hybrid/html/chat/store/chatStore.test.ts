@@ -102,8 +102,9 @@ it('tells soon that a text was swallowed, and sends it again on demand', async (
   const again = () => Promise.all(store.activeMessages.value.map(store.sendAgain))
   platform.isDown = true
   platform.cut()
-  await Promise.all([again(), settle(10_000)])
-  expect(texts()).toEqual(['在吗 failed'])
+  const blind = again().catch(() => 'failed')
+  await settle(10_000)
+  expect([texts(), await blind]).toEqual([['在吗 failed'], 'failed'])
   platform.isDown = false
   await again()
   await settle(60_000)
@@ -432,6 +433,14 @@ it('leaves the chat to another phone until the buyer wants it here again', async
   await store.comeBack()
   expect([platform.logins, store.isPushedOut.value, store.canSend.value]).toEqual([2, false, true])
   expect(texts()).toContain('给新手机 sent')
+
+  vi.spyOn(Line.prototype, 'queryHistory').mockReturnValueOnce(settled(60_000).then(() => []))
+  void store.recover()
+  await settle()
+  void store.comeBack() // while the last look still waits on a connection that has died
+  platform.cut({ isPushedOut: true })
+  await settle()
+  expect([store.isPushedOut.value, store.canSend.value]).toEqual([false, true])
 })
 
 it('marks two conversations as read that were left in a hurry', async () => {

@@ -46,6 +46,14 @@ export function createFailures(state: ChatState) {
   const drop = (isOver: (failure: Failure) => boolean) => hold(held.filter((one) => !isOver(one)))
   const end = (step: Step): void => drop((one) => one.step === step)
 
+  /** What there is to say of it when the connection stands again: what was lost by that has to be sent anew. */
+  function textAfterwards({ step, cause, text }: Failure): string {
+    if (step === 'connection') return ''
+    if (cause instanceof UnmadeError) return cause.loss ?? text
+    if (!(cause instanceof ConnectionError)) return text
+    return step === 'send' ? '发送失败' : '' // the row that tells of it may be out of sight
+  }
+
   return {
     has: (step: Step): boolean => held.some((one) => one.step === step),
     tell(step: Step, cause: unknown, fallback: string): void {
@@ -56,8 +64,7 @@ export function createFailures(state: ChatState) {
     end,
     /** With the connection all is well again that has failed for want of it, but for what was lost by that. */
     endConnection(): void {
-      drop(({ step, cause }) => step === 'connection' || cause instanceof ConnectionError)
-      hold(held.map((one) => ({ ...one, text: (one.cause instanceof UnmadeError && one.cause.loss) || one.text })))
+      hold(held.map((one) => ({ ...one, text: textAfterwards(one) })).filter(({ text }) => text))
     },
     /** It was none after all. */
     takeBack: (cause: unknown): void => drop((one) => one.cause === cause),

@@ -60,6 +60,8 @@ export function createRecovery({ state, failures, manager, outbox, history, list
   function recover(): Promise<void> {
     if (!isLaunched || isHidden() || manager.isPushedOut.value) return Promise.resolve()
     cancelRetry()
+    // what runs may wait for an answer on a connection that has died since
+    if (running) void manager.ensureConnected({ probe: true }).catch(() => {})
     running ??= catchUp().finally(() => {
       running = undefined
       const isLost = isWantedAgain && manager.state.value === 'disconnected'

@@ -178,28 +178,38 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     return turn
   }
 
+  /** It is taken back when the message is found to have arrived. */
+  function failureOf(outgoing: Outgoing): Error {
+    const failure = new Error('发送失败')
+    const { onFound } = outgoing
+    outgoing.onFound = () => {
+      onFound()
+      failures.takeBack(failure)
+    }
+    return failure
+  }
+
   /**
-   * Sends what has failed once more, unless it has arrived after all. While nobody can say, it stays as it is, and the answer
-   * is false. A doubled tab may offer it too: they take turns, and each looks first. Only whoever has the turn here asks for
-   * that one, or the two would wait for each other.
+   * Sends what has failed once more, unless it has arrived after all. While nobody can say, it stays as it is, and this fails.
+   * A doubled tab may offer it too: they take turns, and each looks first. Only whoever has the turn here asks for that one,
+   * or the two would wait for each other.
    */
-  async function sendAgain(conversationId: string, clientMessageId: string): Promise<boolean> {
+  async function sendAgain(conversationId: string, clientMessageId: string): Promise<void> {
     const outgoing = outbox.of(conversationId).find((one) => one.clientMessageId === clientMessageId)
-    if (!outgoing) return true
+    if (!outgoing) return
     book.setSendState(conversationId, clientMessageId, 'sending')
     const endTurn = await takeTabTurn(`chat ${conversationId}`)
     try {
       outgoing.fate = 'doubt'
       const isKnown = await loadHistory(conversationId)
-      if (!outbox.has(outgoing)) return true
+      if (!outbox.has(outgoing)) return
       if (!isKnown) {
         book.setSendState(conversationId, clientMessageId, 'failed')
-        return false
+        throw failureOf(outgoing)
       }
       outbox.remove(outgoing)
       book.addMessages(conversationId, [], [clientMessageId])
       await sendPayload(conversationId, outgoing.payload, { onArrived: outgoing.onFound })
-      return true
     } finally {
       endTurn()
     }
@@ -229,8 +239,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       forget()
       const content = JSON.stringify(payload)
       const same = failed.find((one) => JSON.stringify(one.payload) === content)
-      if (!same?.clientMessageId) return sendPayload(id, payload, { onArrived })
-      if (!(await sendAgain(id, same.clientMessageId))) throw new Error('发送失败')
+      return same?.clientMessageId ? sendAgain(id, same.clientMessageId) : sendPayload(id, payload, { onArrived })
     }
     return inTurn(id, send)
   }
@@ -248,7 +257,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     },
     sendAgain(id: string, clientMessageId: string): Promise<void> {
       book.setSendState(id, clientMessageId, 'sending')
-      return inTurn(id, async () => void (await sendAgain(id, clientMessageId)))
+      return inTurn(id, () => sendAgain(id, clientMessageId))
     },
 
     /**

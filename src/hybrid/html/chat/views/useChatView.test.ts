@@ -58,6 +58,22 @@ it('sends by "重试" what the shown failure speaks of, and nothing that failed 
   await vi.advanceTimersByTimeAsync(1000)
   const states = store.activeMessages.value.map(({ text, sendState }) => `${text} ${sendState}`)
   expect([store.state.error, states]).toEqual(['', ['在吗 failed', '今天能到吗 sent']])
+
+  platform.isDown = true
+  platform.cut()
+  const [first] = store.activeMessages.value
+  if (first) view.sendAgain(first)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([store.failures.has('send'), broughtUp.at(-1)]).toEqual([true, first?.clientMessageId]) // it stays in sight
+
+  await say('还在吗')
+  platform.isDown = false
+  platform.loses = ''
+  await store.recover()
+  expect(store.state.error).toBe('发送失败')
+  view.tryAgain()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([store.state.error, store.activeMessages.value.at(-1)?.sendState]).toEqual(['', 'sent'])
 })
 
 it('tells of what fails after the buyer has left the conversation', async () => {

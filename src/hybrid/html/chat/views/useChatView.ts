@@ -65,9 +65,10 @@ export function useChatView(conversationId: string, list: Pick<MessageList, 'scr
     sends.value++
     failures.end('send')
     failures.end('pick')
-    failedBefore = failedMessages()
     try {
-      await send()
+      const sending = send()
+      failedBefore = failedMessages() // one that is sent again counts anew
+      await sending
       await nextTick()
       if (!isLeft) list.scrollToBottom()
       return true
@@ -143,6 +144,9 @@ export function useChatView(conversationId: string, list: Pick<MessageList, 'scr
     hiddenCards.value = [...hiddenCards.value, kind]
   }
 
+  /** Enter came with another key. */
+  let isBreakWanted = false
+
   return {
     text,
     hasText,
@@ -161,7 +165,14 @@ export function useChatView(conversationId: string, list: Pick<MessageList, 'scr
     /** Enter sends. It never does while an input method still offers words: there it takes the chosen one. */
     onEnter(event: KeyboardEvent): void {
       const { shiftKey, ctrlKey, altKey, metaKey } = event
-      if (event.isComposing || event.keyCode === 229 || shiftKey || ctrlKey || altKey || metaKey) return
+      isBreakWanted = shiftKey || ctrlKey || altKey || metaKey
+      if (event.isComposing || event.keyCode === 229 || isBreakWanted) return
+      event.preventDefault()
+      sendText()
+    },
+    /** A word was still underlined, but the keyboard didn't take the Enter for it: then it sends too. */
+    onBeforeInput(event: InputEvent): void {
+      if (event.inputType !== 'insertLineBreak' || isBreakWanted) return
       event.preventDefault()
       sendText()
     },
