@@ -92,6 +92,7 @@ export function usePublishPage() {
   /** With the pictures that the list began with: another phone may change them before the buyer is back. */
   const keptPictures = {
     areChanged,
+    unfinished: pictures.unfinished,
     imageItems: computed(() => [{ items: pictures.imageItems.value, first: firstPictures }]),
     restoreImages(kept: { items: typeof pictures.imageItems.value; first: string[] }[]): void {
       for (const { items, first } of kept) {
