@@ -9,6 +9,7 @@ import { inlineStyles } from './scripts/inlineStyles.ts'
 import { logPlaces } from './scripts/logPlaces.ts'
 import { sandboxPages } from './scripts/phone/sandbox/pages.ts'
 import { rpx } from './scripts/rpx.ts'
+import { wholeImports } from './scripts/wholeImports.ts'
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
 
@@ -35,13 +36,13 @@ export default defineConfig({
     !process.env.FOR_PHONE && filesAhead, // a phone has them all, and starts on its home page
     compileWhole,
     storesOnly,
+    wholeImports(),
   ],
   css: { postcss: { plugins: [rpx] } },
   build: {
     outDir: path('./dist'),
     emptyOutDir: true,
     target: ['chrome87', 'safari14'],
-    modulePreload: { polyfill: false }, // what old engines don't preload they load all the same
     assetsInlineLimit: 2048,
     rolldownOptions: {
       input: { index: path('./src/index.html') },

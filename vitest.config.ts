@@ -1,15 +1,26 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig, mergeConfig } from 'vitest/config'
 import { fileURLToPath } from 'node:url'
-import { findChromium } from './scripts/chromium.mjs'
+import { findChromium, findOldChromium } from './scripts/chromium.mjs'
 import { ownSandbox, sandboxPlugin } from './sandbox/vitePlugin.ts'
 import viteConfig from './vite.config.ts'
 
 const root = fileURLToPath(new URL('.', import.meta.url))
 
+const roads = {
+  environment: 'node' as const,
+  setupFiles: 'tests/roads/fixedDay.ts',
+  globalSetup: 'tests/roads/build.ts',
+  maxWorkers: 4, // each has a browser and a sandbox of its own
+  testTimeout: 60_000,
+  hookTimeout: 120_000,
+}
+const oldChromium = findOldChromium()
+
 /**
  * unit: everything that needs no browser. browser: components and the host, in Chromium.
- * roads: whole roads of a buyer through the built app, against the sandbox.
+ * roads: whole roads of a buyer through the built app, against the sandbox. old-roads: some of them in an older
+ * Chromium, where the machine has one.
  */
 export default mergeConfig(
   viteConfig,
@@ -51,17 +62,21 @@ export default mergeConfig(
         },
         {
           extends: true,
-          test: {
-            name: 'roads',
-            environment: 'node',
-            setupFiles: ['tests/roads/fixedDay.ts'],
-            include: ['tests/roads/**/*.test.ts'],
-            globalSetup: ['tests/roads/build.ts'],
-            maxWorkers: 4, // each has a browser and a sandbox of its own
-            testTimeout: 60_000,
-            hookTimeout: 120_000,
-          },
+          test: { ...roads, name: 'roads', include: ['tests/roads/**/*.test.ts'] },
         },
+        ...(oldChromium
+          ? [
+              {
+                extends: true as const,
+                test: {
+                  ...roads,
+                  name: 'old-roads',
+                  include: ['tests/roads/{late-files,orders}.test.ts'],
+                  env: { CHROMIUM_PATH: oldChromium },
+                },
+              },
+            ]
+          : []),
       ],
     },
   }),

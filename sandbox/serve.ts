@@ -41,7 +41,7 @@ export async function serveApp({ sandbox, port = 0, folder = testedApp, lost, be
     root,
     logLevel: 'warn',
     build: { outDir: folder },
-    preview: { host, port },
+    preview: { host, port, cors: false }, // its answers would differ by who asks, and be asked for twice
     plugins: [lost && loseOnce(lost), sandboxPlugin(() => Promise.resolve(sandbox), before)],
   })
   const address = server.httpServer.address() as AddressInfo

@@ -56,7 +56,9 @@ function serve(call: string, answer: NonNullable<Family['routes']>[`GET ${string
       const body = await readBody(c.req.raw)
       // ○ routes are declared with a buyer that may be null; the others got past the line above
       const asked = new Call(c.req.raw, query, body, c.req.param(), (buyer ?? null) as never)
-      const data = await answerBehind(c.req.method, path, () => answer(asked, db))
+      const run = () => answer(asked, db)
+      const isOthers = !api && c.req.method === 'GET' // what another company shows is up to date
+      const data = await (isOthers ? run() : answerBehind(c.req.method, path, run))
       if (data instanceof Response) return data
       if (!api) return Response.json(data)
       return c.body(

@@ -9,6 +9,9 @@ import type { Sandbox, startSandbox as StartSandbox } from './server'
 const folder = fileURLToPath(new URL('.', import.meta.url))
 const browserFile = (name: string) => readFileSync(`${folder}browser/${name}`, 'utf8')
 
+/** Another content has another address: what was fetched is never asked for again. */
+const hasHash = (path: string) => /^\/(assets|hybrid\/html\/chat)\/.+\.(js|css)$/.test(path)
+
 /** Holds the app's own scripts back until the service worker has the page; the browser may load them meanwhile. */
 function throughWorker(html: string, port: number, before: string): string {
   const entries: string[] = []
@@ -79,6 +82,7 @@ export function sandboxPlugin(find: (server?: ViteDevServer) => Promise<{ port: 
         if (pathname.startsWith('/hybrid/') && !isFile(decodeURI(pathname.replace(/\/$/, '/index.html')))) {
           return to.writeHead(404).end()
         }
+        if (hasHash(pathname) && isFile(pathname)) to.setHeader('cache-control', 'max-age=31536000, immutable')
         const wantsPage = from.method === 'GET' && from.headers.accept?.includes('text/html')
         if (!wantsPage || (pathname !== '/index.html' && isFile(decodeURI(pathname)))) return next()
         sandbox().then(({ port }) => {

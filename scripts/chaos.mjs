@@ -8,7 +8,7 @@ import { ensureInstalled, root } from './install.mjs'
  * Random mishaps on whole roads of a buyer, from fixed seeds. Each file in tests/roads/chaos/stories/ is one:
  * 300 runs of every story, `npm run chaos -- buying` for one, `npm run chaos -- buying 17 18` for these seeds alone.
  * Several run side by side, each process with a sandbox and a browser of its own. `ROADS_BUILT=1` keeps the app package
- * that is there.
+ * that is there, `LAG=3000` lets the platform's answers be so many ms behind.
  */
 const all = readdirSync(`${root}tests/roads/chaos/stories`).map((file) => file.replace(/\.ts$/, ''))
 const [asked, ...numbers] = process.argv.slice(2)

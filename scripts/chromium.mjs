@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process'
-import { accessSync, constants } from 'node:fs'
+import { accessSync, constants, existsSync, mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { brotliDecompressSync } from 'node:zlib'
+import { root } from './install.mjs'
 
 /** The shell has the same engine without a browser's own windows, which would cost the tests a third of their time. */
 const SHELL = 'chromium-headless-shell'
@@ -49,4 +51,27 @@ export function requireChromium() {
   }
   console.error('This needs Chromium: install it, or name its program in CHROMIUM_PATH.')
   process.exit(1)
+}
+
+/**
+ * The engine of a phone that was last updated in 2024, for tests. A package brings it for one kind of machine, and
+ * packed: undefined where it can't run.
+ */
+export function findOldChromium() {
+  const source = `${root}node_modules/@sparticuz/chromium/`
+  const folder = `${source}unpacked`
+  if (process.platform !== 'linux' || process.arch !== 'x64' || !existsSync(source)) return undefined
+  try {
+    if (!existsSync(folder)) {
+      const unpack = (name) => brotliDecompressSync(readFileSync(`${source}bin/${name}.br`))
+      const own = mkdtempSync(folder) // somebody else may start it meanwhile
+      writeFileSync(`${own}/chromium`, unpack('chromium'), { mode: 0o755 })
+      execFileSync('tar', ['-x', '-C', own], { input: unpack('swiftshader.tar') }) // hangs now and then without it
+      renameSync(own, folder)
+    }
+    execFileSync(`${folder}/chromium`, ['--version'], { stdio: 'ignore' })
+    return `${folder}/chromium`
+  } catch {
+    return undefined
+  }
 }

@@ -2,12 +2,13 @@ import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
-import { build, type InlineConfig, type Plugin } from 'vite'
+import { build, type InlineConfig, type Plugin, type Rolldown } from 'vite'
 import { compileWhole } from './compileWhole.ts'
 import { contentPolicy, withMapPolicy } from './contentPolicy.ts'
 import { logPlaces } from './logPlaces.ts'
 import { sandboxPages } from './phone/sandbox/pages.ts'
 import { rpx } from './rpx.ts'
+import { wholeImports } from './wholeImports.ts'
 
 const src = fileURLToPath(new URL('../src/', import.meta.url))
 const target = ['chrome87', 'safari14']
@@ -27,16 +28,21 @@ async function buildApart(mode: string, options: InlineConfig['build'], plugins:
   return [result].flat().flatMap((part) => ('output' in part ? part.output : []))
 }
 
+/** What comes late is only fetched: as a script that got lost, many engines would never ask for it again. */
+function waysToAsk(part: Rolldown.OutputChunk | Rolldown.OutputAsset): string[] {
+  if (part.type === 'chunk') return [part.isEntry ? 'rel="modulepreload"' : 'rel="preload" as="fetch"']
+  return part.fileName.endsWith('.css') ? ['rel="preload" as="style"'] : []
+}
+
 /** The page's own files load beside the host's bridge, which must run before them and would hold them up. */
 const filesFirst: Plugin = {
   name: 'files-first',
   transformIndexHtml: {
     order: 'post',
     handler(html, { bundle = {} }) {
-      const files = Object.values(bundle).flatMap(({ type, fileName }) => {
-        if (type === 'chunk') return `<link rel="modulepreload" crossorigin href="/${fileName}">`
-        return fileName.endsWith('.css') ? `<link rel="preload" as="style" crossorigin href="/${fileName}">` : []
-      })
+      const files = Object.values(bundle).flatMap((part) =>
+        waysToAsk(part).map((way) => `<link ${way} crossorigin href="/${part.fileName}">`),
+      )
       return html.replace('<script src=', `${files.join('\n    ')}\n    <script src=`)
     },
   },
@@ -129,7 +135,14 @@ export function embeddedPages(): Plugin {
         const parts = await buildApart(
           mode,
           options,
-          [vue({ features: { optionsAPI: false } }), contentPolicy(), sandboxPages(), compileWhole, filesFirst].flat(),
+          [
+            vue({ features: { optionsAPI: false } }),
+            contentPolicy(),
+            sandboxPages(),
+            compileWhole,
+            filesFirst,
+            wholeImports(),
+          ].flat(),
         )
         for (const part of parts) {
           const source = part.type === 'chunk' ? part.code : part.source

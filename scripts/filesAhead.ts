@@ -11,8 +11,9 @@ const LARGE = 8000
 function askFor(start: string, small: string[], large: string[]) {
   const ask = (files: string[]) => {
     for (const href of files) {
-      const kind = href.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }
-      document.head.append(Object.assign(document.createElement('link'), kind, { crossOrigin: '', href }))
+      // as a script that got lost, many engines would never ask for it again
+      const how = { rel: 'preload', as: 'fetch', crossOrigin: '' }
+      document.head.append(Object.assign(document.createElement('link'), how, { href }))
     }
   }
   ask(small)

@@ -4,7 +4,7 @@ ensureInstalled()
 
 const { spawn } = await import('node:child_process')
 const { mkdirSync, readFileSync, rmSync } = await import('node:fs')
-const { requireChromium } = await import('./chromium.mjs')
+const { findOldChromium, requireChromium } = await import('./chromium.mjs')
 const { provideWebKit } = await import('./webkit.mjs')
 
 /**
@@ -64,7 +64,9 @@ const first = (await Promise.all(checks)).flat()
 if (!(await webkit)) {
   console.log("No WebKit: the road in an iPhone's engine is left out (on Debian: webkit2gtk-driver and xvfb).")
 }
-const roads = await tests('road', ['roads'])
+const hasOld = findOldChromium() !== undefined
+if (!hasOld) console.log('No older Chromium: the roads in it are left out (its package has it for Linux on x64 only).')
+const roads = await tests('road', hasOld ? ['roads', 'old-roads'] : ['roads'])
 
 const sum = (key) => [...first, roads].reduce((total, result) => total + result[key], 0)
 console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`)

@@ -5,7 +5,7 @@ import { onSale } from '../../sandbox/families/catalog'
 import { serveApp } from '../../sandbox/serve'
 import { findChromium } from '../../scripts/chromium.mjs'
 import { servePage } from './servePage'
-import { openSlowLine, PROTOCOLS } from './slowLine'
+import { openSlowLine, PROTOCOLS, trustInLine } from './slowLine'
 
 const ROUNDS = Number(process.env.ROUNDS) || 7
 const LIMIT = 30_000
@@ -76,7 +76,6 @@ async function phone(browser: Browser, url: string, screen: Screen): Promise<Bro
   const context = await browser.newContext({
     viewport: { width: 375, height: 812 },
     deviceScaleFactor: 2,
-    ignoreHTTPSErrors: true,
     permissions: ['geolocation'],
     geolocation: { latitude: 30.2641, longitude: 120.1636 },
   })
@@ -122,7 +121,7 @@ async function visit(browser: Browser, sites: Site[], screen: Screen) {
 /** Seconds until what a buyer looks at first is there, site by site. */
 export async function compareSites(sites: Site[], screens = Object.keys(LOOKS) as Screen[]) {
   const rows: { name: string; value: string }[] = []
-  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--ignore-certificate-errors'] })
+  const browser = await chromium.launch({ executablePath: findChromium(), args: [trustInLine()] })
   for (const protocol of PROTOCOLS) {
     const lines = await Promise.all(sites.map(({ url }) => openSlowLine(url, protocol)))
     const behindLines = sites.map((site, i) => ({ ...site, url: lines[i]?.url ?? '' }))

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { createHash, X509Certificate } from 'node:crypto'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createSecureServer, type Http2ServerRequest, type Http2ServerResponse } from 'node:http2'
 import type { IncomingMessage, ServerResponse } from 'node:http'
@@ -35,6 +36,13 @@ function makeCertificate() {
   }
 }
 let certificate: ReturnType<typeof makeCertificate> | undefined
+const ownCertificate = () => (certificate ??= makeCertificate())
+
+/** A browser's argument. One that only overlooks the errors keeps no answer, and asks twice for what the app fetches. */
+export function trustInLine(): string {
+  const key = new X509Certificate(ownCertificate().cert).publicKey.export({ type: 'spki', format: 'der' })
+  return `--ignore-certificate-errors-spki-list=${createHash('sha256').update(key).digest('base64')}`
+}
 
 /** Of a connection, which the next one on the line has its own. */
 const OWN_HEADERS = /^(:|host$|connection$|keep-alive$|transfer-encoding$|accept-encoding$|content-(length|encoding)$)/
@@ -80,11 +88,10 @@ export async function openSlowLine(url: string, protocol: (typeof PROTOCOLS)[num
     await pipeline(carried(bytes), to)
   }
 
-  certificate ??= makeCertificate()
   const handle = (from: IncomingMessage | Http2ServerRequest, to: ServerResponse | Http2ServerResponse) =>
     void answer(from, to).catch(() => from.destroy())
   const server =
-    protocol === 'HTTP/2' ? createSecureServer(certificate, handle) : createHttp1Server(certificate, handle)
+    protocol === 'HTTP/2' ? createSecureServer(ownCertificate(), handle) : createHttp1Server(ownCertificate(), handle)
   // a connection and its encryption take a round trip each before the first request
   const line = createServer((socket) => {
     socket.on('error', () => {})

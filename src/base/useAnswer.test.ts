@@ -1,4 +1,7 @@
 import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { inPage } from '@/host/testing'
+import { renewPageInSight } from './navigation/renewal'
 import { useAnswer } from './useAnswer'
 
 /** Each load waits in a row for the test's answer. */
@@ -51,4 +54,31 @@ it('forgets the thing and the load that still runs for it', async () => {
   asked[0]?.answer('the one before')
   await running
   expect(value.value).toBeUndefined()
+})
+
+it('renews its own record while the page is in sight, without a sign of it', async () => {
+  const answers = ['old', new Error('lost'), 'new']
+  const load = vi.fn(async () => {
+    const answer = answers.shift()
+    if (typeof answer === 'string') return answer
+    throw answer
+  })
+  const tell = vi.fn()
+  const { result, emit } = inPage(() => useAnswer(load, { tell, isOwn: true }))
+  const { value, loading, failure } = result
+  await result.reload()
+  emit('hide')
+  renewPageInSight()
+  await nextTick()
+  expect(load).toHaveBeenCalledTimes(1)
+  emit('show')
+  const seen = []
+  for (const _ of answers.slice()) {
+    renewPageInSight()
+    await nextTick()
+    seen.push(loading.value)
+    await Promise.resolve()
+    seen.push(value.value)
+  }
+  expect([seen, failure.value, tell.mock.calls]).toEqual([[false, 'old', false, 'new'], undefined, []])
 })

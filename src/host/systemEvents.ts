@@ -1,5 +1,5 @@
 import { reportVisible, showApp } from './appLife'
-import { fetchQuietly, followLostFiles } from './fetchQuietly'
+import { fetchQuietly } from './fetchQuietly'
 import { firstScreen } from './firstPicture'
 import { setPageCover } from './layers'
 import { onPhone, phoneSystem } from './phone'
@@ -33,7 +33,6 @@ async function listenToPhone(): Promise<void> {
 /** Passes on what phone or browser report of the app: moved away, returned, back pressed. */
 export function listenToSystem(frame: Element): void {
   setPageCover(setCovered)
-  followLostFiles()
   window.addEventListener('resize', resizePages)
   const whole = { width: window.innerWidth, height: window.innerHeight }
   void firstScreen().then(async () => (await fetchQuietly(() => import('./keyboard'))).followKeyboard(whole))

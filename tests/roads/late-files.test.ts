@@ -42,12 +42,12 @@ test.each([
 ])('%s whose file is lost is offered again, as often as the buyer wants it', async (_, start, name, file, opened) => {
   const { page, open } = await openRoad({ buyer: 'demo' })
   await page.context().grantPermissions(['geolocation']) // or the app has a word to say about it
+  let isLost = true
   let isNewRelease = false
-  const lose = () =>
-    page.route(file, (route) =>
-      isNewRelease ? route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }) : route.abort(),
-    )
-  await lose()
+  await page.route(file, (route) => {
+    if (!isLost) return route.continue()
+    return isNewRelease ? route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }) : route.abort()
+  })
   await open(start)
   const wanted = page.getByText(name, { exact: true }).first()
   const offer = page.getByText('打开失败，请重试')
@@ -55,23 +55,23 @@ test.each([
   for (let tap = 1; tap <= 2; tap++) {
     await wanted.tap()
     await offer.waitFor()
-    await page.touchscreen.tap(187, 780)
+    await page.touchscreen.tap(187, 4) // nothing else lies there
     await offer.waitFor({ state: 'detached' })
   }
   await wanted.tap()
   await offer.waitFor()
-  await page.unroute(file)
+  isLost = false
   await retry.tap()
   await page.getByText(opened).waitFor()
 
+  isLost = true
   isNewRelease = true
-  await lose()
   await open(start)
   await page.evaluate(() => Object.assign(window, { old: true }))
   await wanted.tap()
   await retry.tap()
   await page.waitForFunction(() => !('old' in window))
-  await page.unroute(file)
+  isLost = false
   await wanted.tap()
   await page.getByText(opened).waitFor()
 })

@@ -19,7 +19,7 @@ test('a buyer at the cart pays although a release has taken the files of the app
   const road = await openRoad({ buyer: 'demo', start: '/pages/cart/index' })
   const { page } = road
   // what leads to the paid order is fetched ahead, the map for a new address last
-  await page.waitForRequest(/PlaceChooser-.*js/)
+  await page.waitForRequest((file) => file.resourceType() === 'script' && /PlaceChooser-.*js/.test(file.url()))
   await replaceRelease(road)
 
   await page.getByText(/^结算\(/).tap()

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { memoryStorage, replaceHost } from '@/host/testing'
+import { nextTick } from 'vue'
+import { renewPageInSight } from '@/base/navigation/renewal'
+import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { usePagination, type FetchedPage, type PageRequest } from './usePagination'
 
 interface Row {
@@ -255,4 +257,38 @@ test.each([
   for (let i = 0; i < 3; i++) await loadMore()
   await usePagination(fetchPage, options).renew()
   expect(fetchPage.mock.calls.map(([{ page }]) => page)).toEqual(asked)
+})
+
+test("a buyer's own list is renewed unseen, and gives way to what he asks for", async () => {
+  const { fetchPage, waiting } = slowServer()
+  const { list, loading, error, refresh, loadMore } = inPage(() =>
+    usePagination(fetchPage, { immediate: false, isOwn: true, getItemKey: ({ id }) => id }),
+  ).result
+  const answer = async (first: number, isLost = false) => {
+    const next = waiting.shift()
+    if (isLost) next?.fail()
+    else next?.answer({ list: rows(first, 10), total: 30 })
+    await new Promise((done) => setTimeout(done))
+    return [ids(list.value.slice(0, 1)), list.value.length, loading.value, error.value]
+  }
+  const renew = async () => {
+    renewPageInSight()
+    await nextTick()
+    return loading.value
+  }
+  void refresh()
+  const seen = [await answer(1), await renew(), await answer(5, true), await renew(), await answer(2)]
+  expect(seen).toEqual([
+    ['1', 10, false, undefined],
+    false,
+    ['1', 10, false, undefined],
+    false,
+    ['2', 10, false, undefined],
+  ])
+  await renew()
+  void loadMore()
+  expect([await answer(1), await answer(12)]).toEqual([
+    ['2', 10, true, undefined],
+    ['2', 20, false, undefined],
+  ])
 })

@@ -1,4 +1,5 @@
 import { isStateInUse } from '@/base/navigation/pageState'
+import { onRenewal } from '@/base/navigation/renewal'
 import { log } from '@/host/log'
 import { placeHolder } from '@/host/pages'
 import { listOf } from './paging'
@@ -35,6 +36,8 @@ export interface PaginationOptions<T> {
   getItemKey?: (item: T) => unknown
   /** The server may send short pages: as long as it tells of more, a page that isn't full doesn't end the list. */
   hasShortPages?: boolean
+  /** the buyer's own records: renewed quietly when the server's answers were behind */
+  isOwn?: boolean
 }
 
 /** What the server itself says of more; undefined when it says nothing. */
@@ -51,7 +54,7 @@ function isMoreTold<T>({ list, leftOut = 0, total, pages }: FetchedPage<T>, page
  */
 export function usePagination<T>(
   fetchPage: (request: PageRequest) => Promise<FetchedPage<T>>,
-  { pageSize = 10, immediate = true, stateKey, getItemKey, hasShortPages }: PaginationOptions<T> = {},
+  { pageSize = 10, immediate = true, stateKey, getItemKey, hasShortPages, isOwn }: PaginationOptions<T> = {},
 ) {
   const state = stateKey ? keyedPaginationState<T>(stateKey) : createPaginationState<T>()
   if (stateKey && !isStateInUse()) keepFirstPage(state, pageSize)
@@ -61,19 +64,24 @@ export function usePagination<T>(
   /** He stands at the end, and has not got the next page yet. */
   let isMoreWanted = false
 
-  /** Adds a page, or replaces the list by its first pages, up to the one that is asked for. */
-  async function load(asked: number, isAppending: boolean): Promise<void> {
-    const generation = ++state.generation
+  /**
+   * Adds a page, or replaces the list by its first pages, up to the one that is asked for. A quiet one gives way to any
+   * other load, and changes nothing when it fails.
+   */
+  async function load(asked: number, isAppending: boolean, isQuiet = false): Promise<void> {
+    const generation = isQuiet ? state.generation : ++state.generation
     const isCurrent = () => generation === state.generation
     const removalsBefore = removals
-    loading.value = true
-    error.value = undefined
+    if (!isQuiet) {
+      loading.value = true
+      error.value = undefined
+    }
     try {
       const fetch = (number: number) => fetchPage({ page: number, size: pageSize })
       const { pages, failure } = isAppending
         ? { pages: [await fetch(asked)], failure: undefined }
         : await renewPages({ count: asked, fetchPage: fetch, getHeld: () => list.value, keyOf: getItemKey })
-      if (!isCurrent()) return
+      if (!isCurrent() || (isQuiet && (failure !== undefined || removals > removalsBefore))) return
       // the rows behind have moved up meanwhile, so other pages hold them now
       if (removals > removalsBefore) return await (isAppending ? load(page.value + 1, true) : renew())
       let grown = isAppending ? { list: list.value, leftOut: state.leftOut, hasMore: true } : undefined
@@ -91,12 +99,12 @@ export function usePagination<T>(
       state.isFresh = false
       holdPlace()
     } catch (failure) {
-      if (!isCurrent()) return
+      if (!isCurrent() || isQuiet) return
       error.value = failure
       if (!isAppending) state.isFresh = true
       log('error', '[usePagination] 加载失败:', failure)
     } finally {
-      if (isCurrent()) loading.value = false
+      if (isCurrent() && !isQuiet) loading.value = false
     }
   }
 
@@ -105,11 +113,13 @@ export function usePagination<T>(
     await load(pages, false)
   }
 
+  const pagesHeld = () =>
+    Math.max(1, Math.ceil((list.value.length + state.leftOut) / pageSize), hasShortPages ? page.value : 0)
+
   /** For a page that is shown again: a list that grew under the buyer's finger must not fall back to its first rows. */
   async function renew(): Promise<void> {
     const held = list.value.length
-    const fullPages = Math.ceil((held + state.leftOut) / pageSize)
-    await refresh(Math.max(1, fullPages, hasShortPages ? page.value : 0))
+    await refresh(pagesHeld())
     // the same rows again move nothing on the screen that could ask for more
     if (isMoreWanted && !error.value && list.value.length <= held) await loadMore()
   }
@@ -129,6 +139,7 @@ export function usePagination<T>(
     page.value = Math.floor((held.length + state.leftOut) / pageSize)
   }
 
+  if (isOwn) onRenewal(() => loading.value || state.isFresh || load(pagesHeld(), false, true))
   if (immediate && list.value.length === 0) void load(1, false)
 
   return {

@@ -1,7 +1,8 @@
-import { invalidateEveryPage } from '@/base/navigation/refreshGate'
+import { renewPageInSight } from '@/base/navigation/renewal'
 import { sleep } from '@/base/values'
 import { after, steadyNow } from '@/host/clock'
 import { saysNotThere } from './notThere'
+import { RefusedError, UnansweredError } from './request'
 import { requestConfig } from './requestConfig'
 
 /**
@@ -12,12 +13,16 @@ import { requestConfig } from './requestConfig'
 /** ms between two looks; later ones come each second */
 const PAUSES = [300, 500, 700]
 
+/** Where so many looks fail, nobody waits for the next one. */
+const MOST_FAILURES = 3
+
 let endOfOldness = () => {}
 
-/** Copies were caught being old: another one may answer the next question, and be older still. */
-function ageEveryPage(): void {
+/** What a page reads now may come from a copy that doesn't know yet what has just happened. */
+export function ageEveryPage(): void {
   endOfOldness()
-  endOfOldness = after(requestConfig.mostBehind, invalidateEveryPage)
+  if (!requestConfig.mostBehind) return
+  endOfOldness = after(requestConfig.mostBehind, renewPageInSight)
 }
 
 /**
@@ -25,7 +30,7 @@ function ageEveryPage(): void {
  * fails with the first look that fails.
  */
 export async function lookInTime<T>(look: () => Promise<T>, isSeen: (seen: T) => boolean, passed = 0): Promise<T> {
-  const from = steadyNow() - passed
+  const from = steadyNow() - Math.max(0, passed) // a phone may have set its clock back meanwhile
   for (let looks = 0; ; looks++) {
     const left = requestConfig.mostBehind - (steadyNow() - from)
     const seen = await look()
@@ -58,6 +63,13 @@ export async function readInTime<T>(read: () => Promise<T>): Promise<T> {
  */
 export async function untilShown(isShown: () => Promise<boolean>): Promise<void> {
   if (!requestConfig.mostBehind) return
-  const seen = lookInTime(isShown, Boolean).catch(ageEveryPage)
+  let failures = 0
+  const look = () =>
+    isShown().catch((failure: unknown) => {
+      const mayPass = failure instanceof UnansweredError || failure instanceof RefusedError
+      if (!mayPass || ++failures === MOST_FAILURES) throw failure
+      return false
+    })
+  const seen = lookInTime(look, Boolean).catch(ageEveryPage)
   await Promise.race([seen, sleep(requestConfig.mostBehind)])
 }

@@ -156,7 +156,9 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
   const isBackendRequest = isBackendUrl(o.url)
   const neverSendsLogin = !isBackendRequest || o.needAuth === false || isAnonymousAuthPath(o.url)
 
-  let header: Record<string, string> = { 'Content-Type': 'application/json', ...o.header }
+  // a question has no body to name the type of, and a browser would need the map service's leave to name one
+  const hasType = isBackendRequest || method !== 'GET'
+  let header: Record<string, string> = { ...(hasType && { 'Content-Type': 'application/json' }), ...o.header }
   if (isBackendRequest) header = withClientPlatformHeader(header)
   const token = neverSendsLogin ? '' : getRequestToken()
   if (token) Object.assign(header, { Authorization: `Bearer ${token}`, token })

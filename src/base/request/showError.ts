@@ -1,6 +1,7 @@
 import { invalidateEveryPage } from '@/base/navigation/refreshGate'
 import { modal, toast } from '@/host/ui'
 import { isSilent } from './droppedError'
+import { ageEveryPage } from './behind'
 import { RefusedError, UnknownEndError } from './request'
 
 /** A toast holds no longer text than this. */
@@ -33,6 +34,7 @@ export function showFailure(failure: unknown, title: string): void {
   if (!(failure instanceof UnknownEndError)) return toast({ title })
   toast({ title: failure.message, duration: UNKNOWN_SHOWN })
   invalidateEveryPage() // he is told to look, and must find what the server has
+  ageEveryPage()
 }
 
 /** Tells the buyer what failed, in the server's words where there are any. */

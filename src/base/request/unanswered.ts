@@ -86,6 +86,14 @@ export function unansweredRecords<T extends object>({ key, idOf, most, former }:
       unwritten.set(id, { ...record, buyerId })
       write()
     },
+    /** It keeps its place among the others. */
+    change(id: string, news: Partial<T>): void {
+      for (const one of ofEverybody().reverse()) {
+        unwritten.delete(idOf(one))
+        unwritten.set(idOf(one), idOf(one) === id ? { ...one, ...news } : one)
+      }
+      write()
+    },
     /** Its buyer knows what became of it, or need not. He may have logged out meanwhile. */
     forget(id: string): void {
       if (!ofEverybody().some((one) => idOf(one) === id)) return

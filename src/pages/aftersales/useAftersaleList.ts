@@ -32,6 +32,7 @@ export function useAftersaleList() {
       immediate: false,
       stateKey: 'buyer:aftersales:list',
       getItemKey: ({ id, aftersaleNo }) => id || aftersaleNo,
+      isOwn: true,
     },
   )
   onPageShow(() => void renew())

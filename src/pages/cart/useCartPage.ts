@@ -5,6 +5,7 @@ import { newestWins, oneAtATimeForBuyer } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { guardPageAccess } from '@/base/login/loginGuard'
 import { CART_REFRESH_INTERVAL, createPageRefreshGate, invalidatePageRefresh } from '@/base/navigation/refreshGate'
+import { onRenewal } from '@/base/navigation/renewal'
 import { openPage } from '@/base/navigation/router'
 import { recentTabSwitchTarget, switchTabPage } from '@/base/navigation/tabPages'
 import { useKeptPlace } from '@/base/navigation/useKeptPlace'
@@ -28,6 +29,7 @@ import { useFavorite } from '@/shared/favorite/useFavorite'
 import { useTabBarBack } from '@/shared/tabBar/useTabBarBack'
 import { cartAccessors } from './cartAccessors'
 import { useCartChanges } from './cartChanges'
+import { lookAtCart } from './sendCartChange'
 import { useCartDeletion } from './useCartDeletion'
 import { useCartQuantities } from './useCartQuantities'
 import { useCartSelection } from './useCartSelection'
@@ -90,6 +92,7 @@ export function useCartPage() {
     if (await loadCartList()) gate.markPageRefreshed()
   }
 
+  onRenewal(lookAtCart)
   useKeptPlace('cart:place', () => cart.cartGroups.length > 0)
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(CART_PAGE)
   onPageShow(() => {

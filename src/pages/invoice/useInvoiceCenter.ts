@@ -23,6 +23,7 @@ function useApplications(invoiceStatus: number) {
   const pages = usePagination<InvoiceApplication>(({ page, size }) => ask(page, size, keyword.value), {
     immediate: false,
     getItemKey: ({ id }) => id,
+    isOwn: true,
   })
 
   async function load(pagesAgain = pages.refresh): Promise<void> {

@@ -22,6 +22,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
 
   const { value, loading, failure, reload } = useAnswer(listInvoiceTitles, {
     logText: '[InvoiceTitles] 获取发票抬头失败:',
+    isOwn: true,
     tell(reason) {
       const isTold = deletingId.value !== '' || !titles.value.length // by what came of the deletion, or by the page itself
       if (!isTold) showFailure(reason, errorMessageOf(reason, '获取发票抬头失败'))

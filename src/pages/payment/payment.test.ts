@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { showApp } from '@/host/appLife'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import { invalidatePaymentResume, resumePendingPayment } from '@/shared/payment/paymentResume'
@@ -36,6 +37,8 @@ const earlier = {
 
 beforeEach(() => {
   vi.useFakeTimers()
+  showApp()
+  vi.advanceTimersByTime(7000) // since then the platform knows of all money
   calls = []
   said = []
   opened = []
@@ -389,6 +392,31 @@ describe('the result', () => {
     )
   })
 
+  test.each([
+    ['is known by then', 2, ['success', 0, 0]],
+    ['has not come', 0, ['waiting', 0, 1]],
+  ])('takes no money again before 7 seconds have shown whether it %s', async (_, payStatus, end) => {
+    savePendingPayment({ ...earlier, orderId: '7' })
+    const { result, emit } = openResult({ amount: 12.5 })
+    const other = inPage(usePaymentCashier, { query: { orderId: '7' } }).result // in another tab
+    emit('hide')
+    showApp()
+    emit('show')
+    await vi.advanceTimersByTimeAsync(6000)
+    expect([result.isProcessing.value, result.canRepay.value]).toEqual([true, false])
+    await other.handlePay()
+    const during = named('createPayment').length
+    server.getPaymentResult = () => ({ payStatus })
+    await vi.advanceTimersByTimeAsync(1000)
+    const { value: view } = result.view
+    server.getPaymentResult = () => ({ payStatus: 0 }) // an older copy
+    await other.handlePay()
+    expect([view, during, named('createPayment').length]).toEqual(end)
+    server.orderDetail = () => ({ orderStatus: 1 })
+    await other.handlePay()
+    expect(other.closedText.value).toBe('订单已支付')
+  })
+
   test('lets the buyer pay again: one new payment, however often it takes to open the other app', async () => {
     savePendingPayment(earlier)
     const { result, emit } = openResult({ amount: 12.5 })
@@ -396,6 +424,11 @@ describe('the result', () => {
     emit('show')
     await settle()
     expect([result.view.value, result.canRepay.value]).toEqual(['waiting', true])
+    emit('hide')
+    showApp() // this time he comes from elsewhere
+    emit('show')
+    await settle()
+    expect(result.view.value).toBe('waiting')
     const create = server.createPayment
     server.createPayment = () => Promise.reject(new Error(''))
     await result.retryPayment()

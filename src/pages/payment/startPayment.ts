@@ -4,9 +4,18 @@ import { now, random } from '@/host/clock'
 import { log } from '@/host/log'
 import { modal } from '@/host/ui'
 import type { BuyerOrder } from '@/shared/order/orders'
-import { getOrderActionGroup, getOrderStatusText } from '@/shared/order/orderStatus'
+import { getOrderActionGroup, getOrderStatusText, isPastPayment } from '@/shared/order/orderStatus'
 import { launchAppCashier, type AppCashierProvider } from '@/shared/payment/appCashier'
-import { paymentApi, type CreatePaymentResult, type PaymentResult } from '@/shared/payment/payments'
+import { askForPayment } from '@/shared/payment/followPayment'
+import { isOrderMarked } from '@/shared/payment/paymentResume'
+import {
+  noPaymentResult,
+  PAID,
+  paymentApi,
+  PROCESSING,
+  type CreatePaymentResult,
+  type PaymentResult,
+} from '@/shared/payment/payments'
 import {
   clearPendingPayment,
   loadPendingPayment,
@@ -36,14 +45,10 @@ export const ORDER_PAID_TEXT = '订单已支付'
 
 /** An order that was paid or cancelled meanwhile, perhaps elsewhere, has not run out of time. "" while it can be paid. */
 export function closedTextOf(order: BuyerOrder | undefined): string {
-  const group = getOrderActionGroup(order?.orderStatus)
-  if (group === '' || group === 'PENDING_PAY') return ''
-  return group === 'CANCELLED_OR_CLOSED' ? `订单${getOrderStatusText(order?.orderStatus)}` : ORDER_PAID_TEXT
+  if (!isPastPayment(order?.orderStatus)) return ''
+  const isCancelled = getOrderActionGroup(order?.orderStatus) === 'CANCELLED_OR_CLOSED'
+  return isCancelled ? `订单${getOrderStatusText(order?.orderStatus)}` : ORDER_PAID_TEXT
 }
-
-/** What the server may say of a payment. */
-const PROCESSING = 1
-const PAID = 2
 
 /** Undefined without an answer: an error says nothing about the money, whoever it comes from. */
 async function heard<T>(question: Promise<T>): Promise<T | undefined> {
@@ -56,11 +61,12 @@ async function heard<T>(question: Promise<T>): Promise<T | undefined> {
   }
 }
 
-async function askAbout({ paymentNo }: PendingPayment): Promise<PaymentResult | undefined> {
-  const result = await heard(paymentApi.queryPaymentResult(paymentNo))
+async function askAbout({ paymentNo, isPaid }: PendingPayment): Promise<PaymentResult | undefined> {
+  if (isPaid) return { ...noPaymentResult, paymentNo, payStatus: PAID }
+  const result = await heard(askForPayment(paymentNo))
   if (result?.payStatus === undefined) return undefined
   // the newest one's end is for the page that waits for it
-  if (result.payStatus > PROCESSING && paymentNo !== loadPendingPayment()?.paymentNo) clearPendingPayment(paymentNo)
+  if (result.payStatus > PAID && paymentNo !== loadPendingPayment()?.paymentNo) clearPendingPayment(paymentNo)
   return { ...result, paymentNo }
 }
 
@@ -79,8 +85,10 @@ export async function mayPay(
   page: OwnPage,
   readOrder: () => Promise<BuyerOrder>,
 ): Promise<boolean | 'closed' | PaymentResult> {
+  const known = () => loadUnfinishedPayments().filter(isFor(order))
   for (;;) {
-    const payments = loadUnfinishedPayments().filter(isFor(order))
+    await Promise.all(known().map((one) => one.isPaid && heard(isOrderMarked(one)))) // else it counts no longer
+    const payments = known()
     const [current, answers] = await Promise.all([heard(readOrder()), Promise.all(payments.map(askAbout))])
     const underWay = answers.find((answer) => answer?.payStatus === PROCESSING || answer?.payStatus === PAID)
     if (underWay) return underWay

@@ -14,10 +14,11 @@ import { networkType } from '@/host/network'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
-import { showOrders } from '@/shared/order/showOrders'
+import { returnToOrders } from '@/shared/order/showOrders'
 import { forgetOrder } from '@/shared/order/submissions'
 import { resumePendingPayment } from '@/shared/payment/paymentResume'
 import type { CreatePaymentResult, PaymentResult } from '@/shared/payment/payments'
+import { isPaidHere } from '@/shared/payment/pendingPayment'
 import { tellOutcome } from './paymentOutcome'
 import {
   closedTextOf,
@@ -125,7 +126,9 @@ export function usePaymentCashier() {
     }
   }
 
-  const closedText = computed(() => closedTextOf(order.value))
+  const closedText = computed(
+    () => closedTextOf(order.value) || (order.value && isPaidHere(target) ? ORDER_PAID_TEXT : ''),
+  )
 
   const eventProperties = () => ({
     checkout_id: target.checkoutId,
@@ -236,7 +239,7 @@ export function usePaymentCashier() {
     isPaying,
     isTimeout,
     closedText,
-    openOrders: () => showOrders(),
+    openOrders: () => returnToOrders(''),
     formatAmount,
     loadOrder,
     handleMethodChange,

@@ -11,17 +11,18 @@ import { errorMessageOf, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageHide, onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
-import { showOrders } from '@/shared/order/showOrders'
+import { returnToOrders } from '@/shared/order/showOrders'
 import { forgetOrder } from '@/shared/order/submissions'
 import { followPayment } from '@/shared/payment/followPayment'
 import {
+  orderMarked,
   paymentResultListeners,
   resumePendingPayment,
   settlePayment,
   takePaymentAnswer,
   type PaymentResumeResult,
 } from '@/shared/payment/paymentResume'
-import { toPaymentStatus, type PaymentResult, type PaymentStatus } from '@/shared/payment/payments'
+import { PROCESSING, toPaymentStatus, type PaymentResult, type PaymentStatus } from '@/shared/payment/payments'
 import { loadPendingPayment } from '@/shared/payment/pendingPayment'
 import { takeOutcome } from './paymentOutcome'
 import { decodePaymentReason, DEFAULT_PAYMENT_FAIL_TEXT } from './paymentReason'
@@ -36,7 +37,6 @@ import {
 } from './startPayment'
 
 type PayStatus = NonNullable<PaymentResult['payStatus']>
-const PROCESSING = 1
 const FAILED = 3
 const VIEWS = ['waiting', 'pending', 'success', 'failed', 'refunded'] as const satisfies Record<PayStatus, string>
 
@@ -53,6 +53,7 @@ export function usePaymentResult() {
   })
   const isPolling = ref(false)
   const isRepaying = ref(false)
+  const isOpeningOrders = ref(false)
 
   let order: PaymentOrder = { orderId: '', subOrderId: '', paymentTarget: 'ORDER', checkoutId: '' }
   let trace = {}
@@ -89,7 +90,7 @@ export function usePaymentResult() {
     payStatus.value = result.payStatus
     reason.value = decodePaymentReason(result.failReason)
     const outcome = toPaymentStatus(result.payStatus)
-    if (outcome === 'SUCCESS' || outcome === 'REFUNDED') settlePayment(paymentNo)
+    if (outcome === 'SUCCESS' || outcome === 'REFUNDED') settlePayment(paymentNo, outcome === 'SUCCESS')
     if (outcome === 'SUCCESS') {
       forgetOrder(order.orderId)
       trackPaymentSuccessOnce({ ...eventProperties(), payment_no: paymentNo || result.paymentNo })
@@ -111,7 +112,8 @@ export function usePaymentResult() {
 
   const onResume = ({ result, ...answer }: PaymentResumeResult) => {
     const isSettled = view.value === 'success' || view.value === 'refunded' // "重新查询" was faster
-    if (!paymentNo || answer.paymentNo !== paymentNo || isSettled) return
+    const isOlder = answer.status === 'PENDING' && hasEnded()
+    if (!paymentNo || answer.paymentNo !== paymentNo || isSettled || isOlder) return
     if (result) applyPaymentResult(result)
     else showUnknown()
   }
@@ -226,6 +228,15 @@ export function usePaymentResult() {
     isWaitingForResume = true
   }
 
+  /** Right after a payment his orders would still ask for it. */
+  async function openOrders(): Promise<void> {
+    if (isOpeningOrders.value) return
+    isOpeningOrders.value = true
+    await orderMarked()
+    if (page.isOnTop()) await returnToOrders('')
+    isOpeningOrders.value = false
+  }
+
   function backToCashier(): void {
     if (page.isOnTop()) void replacePage('/pages/payment/index', { ...order, ...trace, orderNo })
   }
@@ -242,7 +253,8 @@ export function usePaymentResult() {
     isRepaying,
     retryPayment,
     queryAgain: () => void pollPaymentResult(false),
-    openOrders: () => void showOrders(),
+    isOpeningOrders,
+    openOrders,
     goHome: () => void switchTabPage(HOME_PAGE),
   }
 }

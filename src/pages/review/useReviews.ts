@@ -23,7 +23,7 @@ export function useReviews() {
       }
       return getMyReviewPage({ pageNum: page, pageSize: size, count: true })
     },
-    { immediate: false, getItemKey: ({ id }) => id, hasShortPages: true },
+    { immediate: false, getItemKey: ({ id }) => id, hasShortPages: true, isOwn: true },
   )
 
   onPageLoad((query) => (subOrderId.value = query.subOrderId ?? ''))

@@ -2,8 +2,10 @@ import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
 import { CART_PAGE } from '@/base/pagePath'
+import { lookInTime } from '@/base/request/behind'
 import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
+import { steadyNow } from '@/host/clock'
 import { addToCart, fetchCartGroupList, updateCartQuantity, type CartOperationResult } from './cart'
 import { cartItemsOf, sumOf } from './cartLines'
 import { useCartStore } from './cartStore'
@@ -14,8 +16,15 @@ export async function ensureCart(): Promise<void> {
   if (isSessionValid() && !useCartStore().isLoaded) await loadCart().catch(() => {}) // adding tells what is wrong
 }
 
-/** Additions without an answer, by SKU: how many pieces the cart held before, and may hold since. */
-const unanswered = new Map<string, number[]>()
+/** Additions without an answer, by SKU. */
+const unanswered = new Map<
+  string,
+  {
+    /** how many pieces the cart held before, and may hold since */
+    possible: number[]
+    lostAt: number
+  }
+>()
 forgetWithLogin(() => unanswered.clear())
 
 /**
@@ -30,11 +39,11 @@ export async function putIntoCart(line: { skuId: string; quantity: number }): Pr
   const wanted = held + quantity
   const hasWanted = () => cart.getSkuQuantity(skuId) === wanted
   let change = () => addToCart(line)
-  const possible = unanswered.get(skuId) ?? []
+  const { possible, lostAt } = unanswered.get(skuId) ?? { possible: [], lostAt: 0 }
   const isUnseen = possible[0] === held // else he has seen since then what became of it
   if (isUnseen) {
-    await loadCart() // one that can't be read gets no more pieces
-    const present = cart.getSkuQuantity(skuId)
+    const look = () => loadCart().then(() => cart.getSkuQuantity(skuId)) // one that can't be read gets no more pieces
+    const present = await lookInTime(look, (seen) => seen !== held, steadyNow() - lostAt)
     if (!possible.includes(present)) throw new UnknownEndError() // another phone's pieces are among them
     const arrived = cartItemsOf(cart.cartGroups).find((one) => one.skuId === skuId)
     if (arrived && present !== held) {
@@ -69,7 +78,9 @@ export async function putIntoCart(line: { skuId: string; quantity: number }): Pr
     if (!hasWanted()) await sendChange({ of: `cart ${skuId}`, to: `${held} + ${quantity}`, send, isDone })
     unanswered.delete(skuId)
   } catch (failure) {
-    if (failure instanceof UnansweredError) unanswered.set(skuId, [...(isUnseen ? possible : [held]), wanted])
+    if (failure instanceof UnansweredError) {
+      unanswered.set(skuId, { possible: [...(isUnseen ? possible : [held]), wanted], lostAt: steadyNow() })
+    }
     throw failure
   }
   return answer

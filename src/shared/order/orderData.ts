@@ -71,6 +71,7 @@ export function useOrderAnswer<T, A extends unknown[] = []>(
     },
     {
       ...o,
+      isOwn: true,
       taken(loaded) {
         setAge(before !== '' && before !== statusShown())
         taken?.(loaded)

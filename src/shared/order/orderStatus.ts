@@ -59,6 +59,9 @@ export function getOrderActionGroup(value: unknown): OrderActionGroup | '' {
   return entryOf(value)?.group ?? ''
 }
 
+/** Paid or cancelled. Of a status that nobody knows this can't be said. */
+export const isPastPayment = (value: unknown): boolean => !['', 'PENDING_PAY'].includes(getOrderActionGroup(value))
+
 const notYetShipped = /待发货|待付款|待支付|待接单|备货/
 const onTheWay = /物流|发货|运输|配送|派送|签收|揽收|出库|到达/
 

@@ -2,6 +2,7 @@ import { goBack, openPage, replacePage } from '@/base/navigation/router'
 import { writeStorage } from '@/base/storage'
 import { ORDER_LIST_STATUS_KEY } from '@/base/storageKeys'
 import { pages } from '@/host/pages'
+import { notifyOrderDataChanged } from './orderData'
 
 /** The buyer's orders, on the tab of a status (its code or a name of it); "" is all of them. */
 export function showOrders(status = '', { inPlace = true } = {}): Promise<void> {
@@ -9,8 +10,13 @@ export function showOrders(status = '', { inPlace = true } = {}): Promise<void> 
   return inPlace ? replacePage('/pages/order/list') : openPage('/pages/order/list')
 }
 
-/** For a page that the buyer has come to from his orders: a second list over the first would have to be left twice. */
-export function returnToOrders(): Promise<void> {
+/**
+ * For a page that the buyer may have come to from his orders: a second list over the first would have to be left twice.
+ * They load anew, on the tab of a status or on the one that he has left.
+ */
+export function returnToOrders(status?: string): Promise<void> {
+  if (status !== undefined) writeStorage(ORDER_LIST_STATUS_KEY, status)
+  notifyOrderDataChanged()
   const list = pages()
     .map(({ route }) => route)
     .lastIndexOf('pages/order/list')

@@ -4,7 +4,7 @@ import { onAppHide } from '@/host/appLife'
 import { after } from '@/host/clock'
 import { modal } from '@/host/ui'
 import type { BuyerOrder } from './orders'
-import { getOrderActionGroup } from './orderStatus'
+import { isPastPayment } from './orderStatus'
 import { showOrders } from './showOrders'
 
 interface Submission {
@@ -52,8 +52,7 @@ export function forgetOrder(...ended: string[]): void {
 
 /** For pages that show orders as they are now. */
 export function forgetEndedOrders(shown: BuyerOrder[]): void {
-  const isEnded = ({ orderStatus }: BuyerOrder) => !['', 'PENDING_PAY'].includes(getOrderActionGroup(orderStatus))
-  forgetOrder(...shown.filter(isEnded).map(({ orderId }) => orderId))
+  forgetOrder(...shown.filter(({ orderStatus }) => isPastPayment(orderStatus)).map(({ orderId }) => orderId))
 }
 
 type Choice = 'orders' | 'other' | 'closed'

@@ -1,11 +1,42 @@
 import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
-import { after } from '@/host/clock'
+import { saysNotThere } from '@/base/request/notThere'
+import { onAppShow } from '@/host/appLife'
+import { after, now, steadyNow } from '@/host/clock'
 import { log } from '@/host/log'
-import { paymentApi, type PaymentResult } from './payments'
+import { noPaymentResult, PAID, paymentApi, PROCESSING, type PaymentResult } from './payments'
+import { keepAsUnpaid, loadUnfinishedPayments } from './pendingPayment'
 
-/** ms: when a buyer is back from the other app, the phone's network is often still waking. */
+/**
+ * ms: when a buyer is back from the other app, the phone's network is often still waking, and the platform hears of his
+ * money some seconds after him.
+ */
 const ASKED_AFTER = [0, 1000, 3000, 7000]
+const KNOWN_AFTER = Math.max(...ASKED_AFTER)
+
+/** A start may be a return too: phones end the apps that nobody looks at. */
+let back = { at: steadyNow(), time: now() }
+onAppShow(() => (back = { at: steadyNow(), time: now() }))
+
+/**
+ * How a payment stands. Right after the buyer's return from its cashier "unpaid" only says that nobody knows yet, and so
+ * does "not there".
+ */
+export async function askForPayment(paymentNo: string): Promise<PaymentResult> {
+  const isEarly = () => steadyNow() - back.at < KNOWN_AFTER
+  const result = await paymentApi.queryPaymentResult(paymentNo).catch((failure: unknown): PaymentResult => {
+    if (!isEarly() || !saysNotThere(failure)) throw failure
+    return { ...noPaymentResult, paymentNo, payStatus: PROCESSING }
+  })
+  const { payStatus } = result
+  if (payStatus === undefined || payStatus > PROCESSING) return result
+  const known = loadUnfinishedPayments().find((one) => one.paymentNo === paymentNo)
+  if (known?.isPaid) return { ...result, payStatus: PAID } // an older copy of the records has answered
+  if (payStatus === PROCESSING || !known || known.isUnpaid) return result
+  if (isEarly()) return { ...result, payStatus: PROCESSING }
+  if (known.createdAt < back.time) keepAsUnpaid(paymentNo) // his next returns come from elsewhere
+  return result
+}
 
 interface Questions {
   paymentNo: string
@@ -36,7 +67,7 @@ export function followPayment({ paymentNo, once, isWanted, take }: Questions): P
 
     async function ask(index: number): Promise<void> {
       try {
-        const result = isOpen() ? await paymentApi.queryPaymentResult(paymentNo) : undefined
+        const result = isOpen() ? await askForPayment(paymentNo) : undefined
         if (result?.payStatus !== undefined && index > newestHeard && isOpen()) {
           newestHeard = index
           if (take(result)) end()

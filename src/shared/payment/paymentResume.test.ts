@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { useSessionStore } from '@/base/login/session'
 import { memoryStorage, replaceHost } from '@/host/testing'
@@ -33,6 +33,7 @@ let told: PaymentResumeResult[]
 let undo = () => {}
 
 beforeEach(() => {
+  vi.useFakeTimers()
   asked = 0
   told = []
   undo = replaceHost({
@@ -57,20 +58,23 @@ beforeEach(() => {
 afterEach(() => {
   clearPendingPayment()
   undo()
+  vi.useRealTimers()
 })
 
 test.each([
-  [2, 'SUCCESS', undefined, 1],
-  [4, 'REFUNDED', undefined, 1],
-  [3, 'FAILED', 'P1', 0],
-  [1, 'PENDING', 'P1', 0],
-])('a payment that stands at %i is %s', async (payStatus, status, kept, changes) => {
+  [2, 'SUCCESS', 1, undefined, 1],
+  [4, 'REFUNDED', 1, undefined, 1],
+  [3, 'FAILED', 1, 'P1', 0],
+  [1, 'PENDING', 4, 'P1', 0],
+])('a payment that stands at %i is %s after %i questions', async (payStatus, status, questions, kept, changes) => {
   const before = getOrderDataGeneration()
   answer = () => ({ paymentNo: 'P1', payStatus })
   const both = [resumePendingPayment(), resumePendingPayment()]
-  expect([await Promise.all(both), asked]).toEqual([[status, status], 1])
+  await vi.advanceTimersByTimeAsync(7000)
+  expect([await Promise.all(both), asked]).toEqual([[status, status], questions])
   expect([loadPendingPayment()?.paymentNo, getOrderDataGeneration() - before]).toEqual([kept, changes])
-  expect([told, takePaymentAnswer('P1'), takePaymentAnswer('P1')]).toMatchObject([[{ status }], { status }, undefined])
+  const all = [{ status: 'PENDING' }, ...Array<object>(questions).fill({ status })]
+  expect([told, takePaymentAnswer('P1'), takePaymentAnswer('P1')]).toMatchObject([all, { status }, undefined])
 })
 
 test('an answer from before the app was left counts for nothing, and the next return asks again', async () => {
@@ -82,6 +86,7 @@ test('an answer from before the app was left counts for nothing, and the next re
   answer = () => ({ paymentNo: 'P1', payStatus: 1 })
   const next = resumePendingPayment()
   arrive({ paymentNo: 'P1', payStatus: 2 })
+  await vi.advanceTimersByTimeAsync(7000)
   expect([await late, await next, loadPendingPayment()?.paymentNo]).toEqual([undefined, 'PENDING', 'P1'])
 })
 
@@ -95,11 +100,15 @@ test('an answer for one buyer does not reach the next, whose own payment is aske
   useSessionStore().keepUser({ userId: '8', userType: 1, username: '' })
   expect(loadPendingPayment()).toBe(undefined)
   savePendingPayment({ ...pending, paymentNo: 'P2' })
-  answer = () => ({ payStatus: 1 })
-  expect(await resumePendingPayment()).toBe('PENDING')
+  answer = () => ({ payStatus: 3 })
+  expect(await resumePendingPayment()).toBe('FAILED')
   arrive({ paymentNo: 'P1', payStatus: 2 })
   await Promise.resolve()
-  expect(told.map(({ paymentNo }) => paymentNo)).toEqual(['P2'])
+  expect(told.map(({ paymentNo, status }) => `${paymentNo} ${status}`)).toEqual([
+    'P1 PENDING',
+    'P2 PENDING',
+    'P2 FAILED',
+  ])
   useSessionStore().keepUser({ userId: '7', userType: 1, username: '' })
   expect(loadPendingPayment()?.paymentNo).toBe('P1')
 })

@@ -1,10 +1,15 @@
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
+import { renewPageInSight } from '@/base/navigation/renewal'
+import { untilShown } from '@/base/request/behind'
+import { quiet } from '@/base/request/request'
 import { log } from '@/host/log'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
+import { orderApi } from '@/shared/order/orders'
+import { isPastPayment } from '@/shared/order/orderStatus'
 import { followPayment } from './followPayment'
-import { toPaymentStatus, type PaymentResult, type PaymentStatus } from './payments'
-import { clearPendingPayment, loadPendingPayment } from './pendingPayment'
+import { noPaymentResult, PROCESSING, toPaymentStatus, type PaymentResult, type PaymentStatus } from './payments'
+import { clearPendingPayment, keepAsPaid, loadPendingPayment, type PendingPayment } from './pendingPayment'
 
 /** What the server said about the payment when the buyer came back from the other app. */
 export interface PaymentResumeResult {
@@ -14,7 +19,7 @@ export interface PaymentResumeResult {
   result?: PaymentResult
 }
 
-/** Told of every answer; a result page adds itself while it is open. */
+/** Told when the server is asked, and of every answer; a result page adds itself while it is open. */
 export const paymentResultListeners = new Set<(answer: PaymentResumeResult) => void>()
 
 /** For result pages that load after the answer. */
@@ -26,10 +31,34 @@ export function takePaymentAnswer(paymentNo: string): PaymentResumeResult | unde
   return answer
 }
 
-/** After a payment that has ended: orders and the buyer's own page show it. */
-export function settlePayment(paymentNo: string): void {
-  if (paymentNo) clearPendingPayment(paymentNo)
+/** Whether the platform has marked the order as paid. Then its payment is no longer remembered. */
+export async function isOrderMarked({ paymentNo, orderId, subOrderId }: PendingPayment): Promise<boolean> {
+  const { orderStatus } = await orderApi.getBuyerOrderDetail({ orderId, subOrderId }, quiet)
+  const isMarked = isPastPayment(orderStatus)
+  if (isMarked) clearPendingPayment(paymentNo)
+  return isMarked
+}
+
+let marking = Promise.resolve()
+
+/** The order of the last payment reads as paid, or nobody waits for that any longer. */
+export const orderMarked = (): Promise<void> => marking
+
+/** After a payment that was paid, or paid back. Who hears of it twice settles it once. */
+export function settlePayment(paymentNo: string, isPaid: boolean): void {
+  const payment = isPaid ? keepAsPaid(paymentNo) : undefined
+  if (payment?.isPaid) return
+  if (!payment && paymentNo) clearPendingPayment(paymentNo)
   notifyOrderDataChanged()
+  if (!payment) return
+  let looks = 0
+  const look = () => {
+    looks++
+    return isOrderMarked(payment)
+  }
+  marking = untilShown(look).then(() => {
+    if (looks > 1) renewPageInSight() // it may show the order as unpaid
+  })
 }
 
 let running: Promise<PaymentStatus | undefined> | undefined
@@ -54,6 +83,8 @@ async function askForPending(): Promise<PaymentStatus | undefined> {
   const asked = absences
   const isWanted = () => asked === absences
   log('info', '[Payment] 回跳查询支付结果:', paymentNo)
+  // he may have paid, and the server may not know the payment itself yet
+  if (!pending.isUnpaid) tell({ paymentNo, status: 'PENDING', result: { ...noPaymentResult, payStatus: PROCESSING } })
   let status: PaymentStatus | undefined
   const isKnown = await followPayment({
     paymentNo,
@@ -61,8 +92,8 @@ async function askForPending(): Promise<PaymentStatus | undefined> {
     take(result) {
       status = toPaymentStatus(result.payStatus)
       tell({ paymentNo, status, result })
-      if (status === 'SUCCESS' || status === 'REFUNDED') settlePayment(paymentNo)
-      return true
+      if (status === 'SUCCESS' || status === 'REFUNDED') settlePayment(paymentNo, status === 'SUCCESS')
+      return status !== 'PENDING'
     },
   })
   if (!isKnown && isWanted()) {

@@ -30,6 +30,10 @@ export const readCreatedPayment = record({
 })
 export type CreatePaymentResult = Read<typeof readCreatedPayment>
 
+/** What the server may say of a payment. */
+export const PROCESSING = 1
+export const PAID = 2
+
 const readResult = record({
   paymentNo: trimmedText,
   /** 0 unpaid, 1 under way, 2 paid, 3 failed, 4 refunded; absent when the server can't say */
@@ -40,6 +44,7 @@ const readResult = record({
   payMethod: oneOf(1, 2),
 })
 export type PaymentResult = Read<typeof readResult>
+export const noPaymentResult = readResult({})
 
 export type PaymentStatus = 'PENDING' | 'SUCCESS' | 'FAILED' | 'REFUNDED'
 

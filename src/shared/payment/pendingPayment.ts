@@ -16,6 +16,10 @@ export interface PendingPayment {
   createdAt: number
   /** A newer one has ended since: only the cashier still asks about this one. */
   isLeftBehind?: boolean
+  /** Its money has come. It is kept until the order reads as paid too, since others would take the money again. */
+  isPaid?: boolean
+  /** The buyer came back from its cashier, and there was time enough for money to be heard of. */
+  isUnpaid?: boolean
 }
 
 const payments = unansweredRecords<PendingPayment>({
@@ -30,7 +34,7 @@ export const loadUnfinishedPayments = payments.all
 
 /** The one to ask about when the buyer comes back from the other app. */
 export function loadPendingPayment(): PendingPayment | undefined {
-  const [newest] = payments.all()
+  const newest = payments.all().find(({ isPaid }) => !isPaid)
   return newest?.isLeftBehind ? undefined : newest
 }
 
@@ -41,11 +45,30 @@ export function savePendingPayment(payment: PendingPayment): () => void {
   return () => (known ? payments.keep(known) : payments.forget(payment.paymentNo))
 }
 
-/** Once it has ended. No older one takes its place. */
-export function clearPendingPayment(paymentNo = loadPendingPayment()?.paymentNo): void {
-  if (!paymentNo) return
+/** No older one takes its place. */
+function end(change: () => void): void {
   const pending = loadPendingPayment()
-  payments.forget(paymentNo)
+  change()
   const next = loadPendingPayment()
-  if (next && next.paymentNo !== pending?.paymentNo) payments.keep({ ...next, isLeftBehind: true })
+  if (next && next.paymentNo !== pending?.paymentNo) payments.change(next.paymentNo, { isLeftBehind: true })
+}
+
+/** Once nothing more is to come of it. */
+export function clearPendingPayment(paymentNo = loadPendingPayment()?.paymentNo): void {
+  if (paymentNo) end(() => payments.forget(paymentNo))
+}
+
+/** The buyer has paid this order or its part, and the platform may still call it unpaid. */
+export const isPaidHere = ({ orderId, subOrderId }: Pick<PendingPayment, 'orderId' | 'subOrderId'>): boolean =>
+  payments
+    .all()
+    .some((one) => one.isPaid && one.orderId === orderId && (!one.subOrderId || one.subOrderId === subOrderId))
+
+export const keepAsUnpaid = (paymentNo: string): void => payments.change(paymentNo, { isUnpaid: true })
+
+/** Once its money has come. Answers the payment, unless this phone doesn't know it. */
+export function keepAsPaid(paymentNo: string): PendingPayment | undefined {
+  const payment = payments.all().find((one) => one.paymentNo === paymentNo)
+  if (payment && !payment.isPaid) end(() => payments.change(paymentNo, { isPaid: true }))
+  return payment
 }

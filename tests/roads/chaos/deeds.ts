@@ -16,6 +16,8 @@ export interface Deed {
   /** from the row on; "" taps the row itself */
   taps: readonly [first: string, ...questions: string[]]
   done: RegExp
+  /** what its row shows once it is done; without it the row goes */
+  doneSign?: string
   isDone: () => boolean
 }
 
@@ -46,7 +48,8 @@ export async function doDeed(hand: Hand, deed: Deed): Promise<string | undefined
   await page.goto(url + deed.path)
   spoil(hand, [deed.change, ...deed.looks])
   const row = inSight(page).locator(deed.row)
-  const isGone = async () => deed.isDone() && !(await row.count())
+  const isSeen = async () =>
+    deed.isDone() && (deed.doneSign ? (await row.locator(deed.doneSign).count()) > 0 : !(await row.count()))
   return getThere(
     hand,
     () => isTold,
@@ -61,7 +64,7 @@ export async function doDeed(hand: Hand, deed: Deed): Promise<string | undefined
         story.push(`tap ${question}`)
         return answer(page, question, 1 + luck.upTo(1))
       }
-      if (await isGone()) return void (isTold = true) // he sees it in the list
+      if (await isSeen()) return void (isTold = true) // he sees it in the list
       const start = first ? row.getByText(first, { exact: true }) : row
       story.push(`tap ${first || 'the row'}`)
       await start.click({ timeout: 300 }).catch(() => {})

@@ -13,7 +13,10 @@ export function hurry(speed: number) {
   performance.now = () => steadyNow() * speed
   window.addEventListener('chaos:clock', (event) => (ahead += (event as CustomEvent<number>).detail))
   const { setTimeout: after, setInterval: every } = window
-  window.setTimeout = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) => after(fn, ms / speed, ...rest)) as typeof after
+  /** After more than that the app gives up on an answer, which comes no sooner because the phone is in a hurry. */
+  const PATIENCE = 10_000
+  window.setTimeout = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) =>
+    after(fn, ms > PATIENCE ? ms : ms / speed, ...rest)) as typeof after
   window.setInterval = ((fn: TimerHandler, ms = 0, ...rest: unknown[]) =>
     every(fn, ms / speed, ...rest)) as typeof every
   const { animate } = Element.prototype
@@ -115,7 +118,7 @@ export async function logInOn(page: Page, buyer: Buyer): Promise<void> {
 
 /** From the login page on; every code is 123456. */
 export async function logInByHand(page: Page, phone: string): Promise<void> {
-  const soon = { timeout: 3000 }
+  const soon = { timeout: 15_000 }
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).click(soon)
   const [checkbox, field] = [page.getByRole('checkbox'), page.getByPlaceholder('请输入手机号')]
   await checkbox.or(field).first().waitFor(soon)

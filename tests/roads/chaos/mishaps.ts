@@ -7,6 +7,9 @@ import type { BadDay } from './runChaos'
  * that is there then.
  */
 
+/** What was done from elsewhere is old by now: every copy of the records knows it. */
+export const letPass = ({ sandbox }: BadDay): unknown => sandbox.control('clock.advance', { ms: 1000 })
+
 /** Calls that go wrong once or twice, each in its own way. */
 export function spoil({ sandbox, story, luck: { chance, pick, upTo } }: BadDay, calls: readonly string[]): void {
   for (const match of calls) {

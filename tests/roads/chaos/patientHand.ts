@@ -6,7 +6,7 @@ import type { BadDay } from './runChaos'
 export function patientHand(day: BadDay) {
   const { page, url, sandbox, story } = day
   const until = async <T>(what: string, find: () => Promise<T | undefined | false>): Promise<T> => {
-    for (let look = 0; look < 200; look++) {
+    for (let look = 0; look < 400; look++) {
       const found = await find()
       if (found) return found
       await page.waitForTimeout(30)

@@ -3,6 +3,7 @@ import { partsOf } from '../../../sandbox/families/order'
 import { db } from '../../../sandbox/kit'
 import { toCents } from '../../../sandbox/money'
 import { logInOn } from './hurriedPhone'
+import { letPass } from './mishaps'
 import type { BadDay } from './runChaos'
 
 /** One buyer who wants one thing, once. */
@@ -59,9 +60,11 @@ export async function newBuying(day: BadDay, wantedWay?: (typeof WAYS)[number]):
     const request = { ...wanted, promotionQuoteToken, expectedAmount: payableAmount, requestId: cartItemIds.join() }
     const { orderId } = await call(`${O}/submitOrder`, request)
     agreed.add(toCents(payableAmount))
+    letPass(day)
     return `pages/payment/index?orderId=${orderId}`
   }
 
+  letPass(day)
   const buying = { ...day, buyerId, token, agreed, isBuyNow: false, cartItemIds: [], call, order }
   const way = wantedWay ?? pick(WAYS)
   if (way === 'product') {
@@ -76,6 +79,7 @@ export async function newBuying(day: BadDay, wantedWay?: (typeof WAYS)[number]):
   for (let line = 0; line <= upTo(2); line++) {
     await call(`${O}/cart/add`, { skuId: pick(goods)?.skus[0]?.id, quantity: 1 + upTo(3) })
   }
+  letPass(day)
   const lines = db.cart.get(buyerId) ?? []
   const cartItemIds = lines.map(({ id }) => id)
   const held = { ...buying, cartItemIds, skuIds: lines.map(({ skuId }) => skuId) }

@@ -48,6 +48,9 @@ async function closeTab(tab: Page): Promise<void> {
   await tab.close().finally(() => clearInterval(again))
 }
 
+/** ms of the phone's time that the platform's answers are behind */
+const LAG = Number(process.env.LAG ?? 0) / SPEED
+
 /** Runs a story's seeds one after the other in the built app; `onRun` hears of each. */
 export async function runChaos(
   name: string,
@@ -97,6 +100,7 @@ export async function runChaos(
     })
     const onTold = (listen: Listener) => void listeners.push(listen)
     let patience: NodeJS.Timeout | undefined
+    sandbox.control('lag.set', { ms: LAG, money: LAG / 2, order: LAG / 2 })
     try {
       await page.goto(app.url)
       const day = { page, url: app.url, sandbox, seed, luck: dice(seed), story, openPhone, onTold }

@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { createPageRefreshGate, invalidatePageRefresh, USER_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
+import { onRenewal } from '@/base/navigation/renewal'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { showReason } from '@/base/request/showError'
@@ -137,6 +138,8 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
       (failure: unknown) => log('error', '[assistant] 刷新账本失败:', failure),
     )
   }
+
+  onRenewal(() => user.isLoggedIn && reload())
 
   async function reloadTab(): Promise<void> {
     try {

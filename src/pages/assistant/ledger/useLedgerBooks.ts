@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { newestForAll, oneAtATime } from '@/base/lateAnswers'
-import { lookInTime } from '@/base/request/behind'
+import { lookInTime, untilShown } from '@/base/request/behind'
 import { readStorage, writeStorage } from '@/base/storage'
 import { SELECTED_LEDGER_BOOK_KEY } from '@/base/storageKeys'
 import { toText } from '@/base/values'
@@ -97,7 +97,10 @@ export function useLedgerBooks({ takeGuard }: LedgerSession) {
     })
     if (!holds()) return
     if (made) {
-      addBook(made) // the list may be too old to have it
+      // until the records show it, whoever asks for its bills hears that there is no such book
+      await untilShown(async () => listed(await fetchLedgerBooks(), made.id) !== undefined)
+      if (!holds()) return
+      addBook(made)
       return choose(made)
     }
     // when its answer is lost, or another phone was faster, the list has it all the same

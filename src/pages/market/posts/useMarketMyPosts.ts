@@ -33,7 +33,7 @@ export function useMarketMyPosts() {
         count: true,
         ...(statusFilter.value !== 'all' && { status: statusFilter.value }),
       }),
-    { immediate: false, stateKey: 'market-my-posts', getItemKey: ({ id }) => id },
+    { immediate: false, stateKey: 'market-my-posts', getItemKey: ({ id }) => id, isOwn: true },
   )
   watch(posts.list, (list) => list.forEach((post) => myMarketPostCache.set(post.id, post)), { immediate: true })
 

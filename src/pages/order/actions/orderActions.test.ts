@@ -1,6 +1,14 @@
-import { expect, test } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import { memoryStorage, replaceHost } from '@/host/testing'
 import { readOrder, readOrderItem } from '@/shared/order/orders'
+import { keepAsPaid, savePendingPayment } from '@/shared/payment/pendingPayment'
 import { buildOrderActions, getOrderReviewEntry } from './orderActions'
+
+beforeEach(() => {
+  replaceHost({ storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1 } }) })
+  setActivePinia(createPinia())
+})
 
 const item = (more: object) => readOrderItem({ id: '1', skuId: '2', ...more })
 const returnable = item({ canAftersale: 1, availableQuantity: 2 })
@@ -35,6 +43,15 @@ test('facts of the order add and take buttons', () => {
   const closedInvoice = { orderStatus: 8, invoiceStatus: 4, canInvoice: 1, items: [finished] }
   expect(texts(closedInvoice)).toBe('查看评价 再来一单 重新申请开票')
   expect(texts(closedInvoice, { offersReapply: false })).toBe('查看评价 再来一单')
+})
+
+test('what the buyer has paid is not to be paid or cancelled, though the platform still calls it unpaid', () => {
+  const payment = { paymentNo: 'P1', checkoutId: 'c', requestId: 'r', createdAt: 0 }
+  savePendingPayment({ ...payment, provider: 'ALIPAY_MINI_PROGRAM', orderId: '1', subOrderId: '2' })
+  const offered = () => ['2', '3'].map((subOrderId) => texts({ orderStatus: 0, orderId: '1', subOrderId }))
+  expect(offered()).toEqual(['取消订单 立即支付', '取消订单 立即支付'])
+  keepAsPaid('P1')
+  expect(offered()).toEqual(['', '取消订单 立即支付'])
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { hasAftersaleableItems } from '@/shared/aftersale/aftersales'
 import { canApplyInvoice, getInvoiceApplyText, isInvoiceViewable } from '@/shared/invoice/invoiceRules'
 import type { BuyerOrder, OrderItem } from '@/shared/order/orders'
 import { getOrderActionGroup, normalizeOrderStatus } from '@/shared/order/orderStatus'
+import { isPaidHere } from '@/shared/payment/pendingPayment'
 import { getItemReviewEntry, HIDDEN_REVIEW_ENTRY, type ReviewEntryState } from '@/shared/review/reviewRules'
 
 const looks = {
@@ -49,8 +50,10 @@ export function buildOrderActions(
   const review = getOrderReviewEntry(order.items)
   const hasAftersale = hasAftersaleableItems(order.items)
 
+  const group = getOrderActionGroup(order.orderStatus)
+  const isDue = group === 'PENDING_PAY' && !isPaidHere(order)
   const byGroup: Record<ReturnType<typeof getOrderActionGroup>, (OrderActionKey | false)[]> = {
-    PENDING_PAY: ['cancel', hasTimeToPay && 'pay'],
+    PENDING_PAY: [isDue && 'cancel', isDue && hasTimeToPay && 'pay'],
     PRE_SHIPMENT: [hasAftersale && 'refund', 'remind'],
     IN_DELIVERY: [hasAftersale && 'afterSale', 'logistics', isShippedOrder(order) && 'confirm'],
     COMPLETED: [hasAftersale && 'afterSale', 'repurchase'],
@@ -64,7 +67,7 @@ export function buildOrderActions(
   const canApply = canApplyInvoice(order.canInvoice) && (offersReapply || order.invoiceStatus !== 4)
   const keys = [
     review.visible && 'review',
-    ...byGroup[getOrderActionGroup(order.orderStatus)],
+    ...byGroup[group],
     isInvoiceViewable(order.invoiceStatus) && 'viewInvoice',
     canApply && 'applyInvoice',
   ] as const

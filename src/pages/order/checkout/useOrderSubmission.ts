@@ -3,6 +3,7 @@ import { toEventText, toUniqueEventTexts, trackCommerceEvent } from '@/analytics
 import { sameAccount } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
 import type { OwnPage } from '@/base/navigation/useOwnPage'
+import { ageEveryPage } from '@/base/request/behind'
 import { DroppedError, isSilent } from '@/base/request/droppedError'
 import { saysNotThere } from '@/base/request/notThere'
 import { UnansweredError } from '@/base/request/request'
@@ -154,6 +155,7 @@ export function useOrderSubmission(page: OwnPage, price: CheckoutPrice, checkout
   function tellUnknown(content = ''): void {
     notifyOrderDataChanged()
     void reloadCart()
+    ageEveryPage()
     if (page.isOnTop()) void offerOrders('留在本页', { content })
   }
 

@@ -38,7 +38,8 @@ export function useOrderDetail() {
     async (): Promise<BuyerOrder> => {
       await ensureCdnDomains()
       const { orderId, subOrderId } = query.value
-      return orderApi.getBuyerOrderDetail({ orderId, subOrderId }, loaded.value ? {} : quiet)
+      const isTold = loaded.value !== undefined && loading.value // not while it is renewed by itself
+      return orderApi.getBuyerOrderDetail({ orderId, subOrderId }, isTold ? {} : quiet)
     },
     {
       logText: '[OrderDetail] 获取订单详情失败:',

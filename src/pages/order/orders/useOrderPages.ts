@@ -5,6 +5,7 @@ import { renewPages } from '@/base/lists/renewal'
 import { isHandledAuthError } from '@/base/login/authError'
 import { isStateInUse, usePageState } from '@/base/navigation/pageState'
 import { ORDER_LIST_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
+import { onRenewal } from '@/base/navigation/renewal'
 import { quiet } from '@/base/request/request'
 import { showFailure } from '@/base/request/showError'
 import { now, timeSince } from '@/host/clock'
@@ -103,7 +104,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
    * Adds a page, or replaces the pages from the first up to the given one at once: a list that grew under the buyer's
    * finger must not fall back to its first rows. False when the answer came too late to show the orders as they are.
    */
-  async function loadPages(tab: string, last: number, isMore: boolean): Promise<boolean> {
+  async function loadPages(tab: string, last: number, isMore: boolean, isQuiet: boolean): Promise<boolean> {
     const cacheGeneration = getOrderDataGeneration()
     const fetch = (pageNum: number) => fetchPage(tab, pageNum)
     const getHeld = () => stateOf(tab).list
@@ -132,6 +133,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
       failures.delete(tab)
     } catch (failure) {
       log('error', '[OrderList] 加载订单列表失败:', failure)
+      if (isQuiet) return true
       failures.set(tab, failure)
       if (isMore) failedAtEnd.add(tab)
       // where nothing is shown, and below the last order, the page tells it itself
@@ -143,7 +145,7 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
   }
 
   /** One load of a tab at a time; what was overtaken by a change or another wish begins anew. */
-  function load(tab: string, what: 'more' | 'held' | 'first'): Promise<void> {
+  function load(tab: string, what: 'more' | 'held' | 'first', isQuiet = false): Promise<void> {
     const running = loads.get(tab)
     const isMore = what === 'more'
     if (running) {
@@ -153,18 +155,19 @@ export function useOrderPages(currentTab: Ref<string>, time: Ref<number>) {
     const held = stateOf(tab).page
     const isAtEnd = failedAtEnd.delete(tab)
     const mine: Load = { isMore, isReloadAsked: false, ended: Promise.resolve() }
-    mine.ended = loadPages(tab, isMore ? held + 1 : what === 'first' ? 1 : Math.max(1, held), isMore).then(
-      (isInTime) => {
-        loads.delete(tab)
-        const isOvertaken = !isInTime && tab === currentTab.value
-        if (isOpen && (mine.isReloadAsked || isOvertaken)) return load(tab, 'held')
-        const isStillAwaited = what === 'held' && isAtEnd && isOpen && !failures.has(tab) && stateOf(tab).hasMore
-        return isStillAwaited ? load(tab, 'more') : undefined
-      },
-    )
+    const last = isMore ? held + 1 : what === 'first' ? 1 : Math.max(1, held)
+    mine.ended = loadPages(tab, last, isMore, isQuiet).then((isInTime) => {
+      loads.delete(tab)
+      const isOvertaken = !isInTime && tab === currentTab.value
+      if (isOpen && (mine.isReloadAsked || isOvertaken)) return load(tab, 'held')
+      const isStillAwaited = what === 'held' && isAtEnd && isOpen && !failures.has(tab) && stateOf(tab).hasMore
+      return isStillAwaited ? load(tab, 'more') : undefined
+    })
     loads.set(tab, mine)
     return mine.ended
   }
+
+  onRenewal(() => load(currentTab.value, 'held', true))
 
   /** Parts of orders that have changed, but could not be asked for since. */
   const unrenewed = new Set<string>()

@@ -33,7 +33,7 @@ const TABS: readonly { filter: MyJobFilter; text: string; count: keyof Recruitme
 const listOf = (filter: MyJobFilter) =>
   usePagination<RecruitmentJob>(
     ({ page, size }) => fetchMyJobs({ pageNum: page, pageSize: size, count: true, ...MY_JOB_FILTERS[filter] }),
-    { immediate: false, stateKey: `recruitment:mine:${filter}`, getItemKey: ({ id }) => id },
+    { immediate: false, stateKey: `recruitment:mine:${filter}`, getItemKey: ({ id }) => id, isOwn: true },
   )
 
 /** The buyer's own jobs by their state. */

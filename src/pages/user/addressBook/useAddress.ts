@@ -3,6 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { copyText } from '@/base/copyText'
 import { formatFullAddress } from '@/base/format'
 import { newestWins } from '@/base/lateAnswers'
+import { onRenewal } from '@/base/navigation/renewal'
 import { goBack, openPage } from '@/base/navigation/router'
 import { isSilent } from '@/base/request/droppedError'
 import { quiet, UnansweredError, type RequestOptions } from '@/base/request/request'
@@ -104,6 +105,7 @@ export function useAddress() {
 
   onPageLoad(initializeAddressPage)
   onPageShow(() => void loadAddressBook())
+  onRenewal(() => loaded.value && loadAddressBook(quiet))
 
   /** The buyer may have come back before the answer to a save, and the list may not come again. */
   const editorEvents = {

@@ -46,7 +46,7 @@ export function useUserCoupons() {
       if (status === 0) compare({ couponCount: answer.total })
       return answer
     },
-    { pageSize: PAGE_SIZE, immediate: false, getItemKey: ({ id }) => id },
+    { pageSize: PAGE_SIZE, immediate: false, getItemKey: ({ id }) => id, isOwn: true },
   )
 
   function toHeldCoupon(coupon: CouponRecord): HeldCoupon {

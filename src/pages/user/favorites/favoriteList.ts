@@ -24,7 +24,7 @@ export function useFavoriteList<T>({ fetchPage, getKey, getId, isFavorite, takeO
 
   const pages = usePagination<T>(
     ({ page, size }) => fetchPage({ pageNum: page, pageSize: size, count: true }, appliedKeyword.value),
-    { pageSize: PAGE_SIZE, immediate: false, getItemKey: getKey },
+    { pageSize: PAGE_SIZE, immediate: false, getItemKey: getKey, isOwn: true },
   )
   const { loading, error, hasMore } = pages
   const list = computed(() => pages.list.value.filter(isFavorite))

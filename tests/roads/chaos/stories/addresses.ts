@@ -80,6 +80,7 @@ const story: Story = async (day) => {
     row: `article:has-text("${one.receiverName}")`,
     taps: isDelete ? ['删除', '删除'] : ['默认地址'],
     done: isDelete ? /^已删除/ : /^设置成功/,
+    doneSign: isDelete ? undefined : '[role="radio"][aria-checked="true"]',
     isDone: () => (isDelete ? !of().includes(one) : one.isDefault === 1),
   })
 }

@@ -6,7 +6,7 @@ import { db, named } from '../../../../sandbox/kit'
 import { price } from '../../../../sandbox/order/price'
 import type { Dice } from '../dice'
 import { leaveApp, logInAgain, logInOn, look, saysFailed, tapOn } from '../hurriedPhone'
-import { befall, spoil } from '../mishaps'
+import { befall, letPass, spoil } from '../mishaps'
 import type { BadDay, Story } from '../runChaos'
 
 /**
@@ -252,6 +252,12 @@ async function goOn(wish: Wish, taps: number): Promise<string | boolean> {
     await logInAgain(page, phone)
     return true
   }
+  if (buttons.includes('继续提交')) {
+    const isThere = casesOf(wish).length > 0 // he looks among his cases
+    await tap(wish, isThere ? '暂不提交' : '继续提交')
+    if (isThere) await restart(wish)
+    return true
+  }
   const next = forward(buttons, screen)
   if (next === '提交申请' && screen.words === '') return (await write(wish, 'words')) ?? true
   if (next === '提交申请' && !buttons.includes('删除图片1')) {
@@ -283,6 +289,7 @@ async function goOn(wish: Wish, taps: number): Promise<string | boolean> {
   if (!made || !answer || !seen?.test(text)) return false
   story.push(`the others: ${answer}`)
   sandbox.control('aftersale.step', { id: made.id, step: answer })
+  letPass(wish)
   await leaveApp(page, 20) // and look again
   return true
 }

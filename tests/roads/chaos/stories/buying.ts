@@ -5,7 +5,7 @@ import { db } from '../../../../sandbox/kit'
 import { toCents } from '../../../../sandbox/money'
 import type { Dice } from '../dice'
 import { leaveApp, logInAgain, logInOn, look, outsideApp, saysFailed, setAway, tapOn } from '../hurriedPhone'
-import { befall, emptyStorage, spoil, type Mishap } from '../mishaps'
+import { befall, emptyStorage, letPass, spoil, type Mishap } from '../mishaps'
 import { cashierOf, isPaid, judge, newBuying, type Buying } from '../purchase'
 import type { Story } from '../runChaos'
 
@@ -58,6 +58,8 @@ async function changePhone(buying: Buying, other?: Page): Promise<Page> {
   const { page: left, buyerId, token, story } = buying
   story.push(other ? 'back to the first phone' : 'another phone')
   await left.waitForTimeout(200) // what is on its way has arrived
+  settleWaiting(buying) // the other phone knows of no payment here, and nobody pays there what he has just paid
+  letPass(buying)
   await setAway(left, true)
   buying.page = other ?? (await buying.openPhone())
   if (!other) await logInOn(buying.page, { id: buyerId, phone: buyer(buyerId)?.phone ?? '', token })
@@ -107,7 +109,7 @@ const FORWARD = [
   /^确定$/,
   /支付 ?¥/,
   /^(结算\([1-9].*|立即购买)$/,
-  /^(立即支付|重新支付|重新查询|重试)$/,
+  /^(立即支付.*|重新支付|重新查询|重试)$/, // among the orders with the time that is left
   /^查看订单$/,
 ]
 const forward = (buttons: string[]) => FORWARD.map((form) => buttons.find((one) => form.test(one))).find(Boolean)

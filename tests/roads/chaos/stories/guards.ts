@@ -3,6 +3,7 @@ import { buyer } from '../../../../sandbox/families/login'
 import { partsOf } from '../../../../sandbox/families/order'
 import { db } from '../../../../sandbox/kit'
 import { logInByHand, logInOn, outsideApp, tapOn } from '../hurriedPhone'
+import { letPass } from '../mishaps'
 import { patientHand, type PatientHand } from '../patientHand'
 import { cashierOf, newBuying, plainGoods, type Buying } from '../purchase'
 import type { BadDay, Story } from '../runChaos'
@@ -250,9 +251,10 @@ const ordersForSeenPrice: Guard = async (day, hand) => {
 }
 
 /** Cancels the first part that is still to be paid, from elsewhere. */
-async function cancelPart({ call, buyerId }: Buying): Promise<void> {
-  const part = partsOf(buyerId).find(({ status }) => status === 0)
-  await call(`${O}/cancelOrder`, { orderId: part?.orderId, subOrderId: part?.id })
+async function cancelPart(buying: Buying): Promise<void> {
+  const part = partsOf(buying.buyerId).find(({ status }) => status === 0)
+  await buying.call(`${O}/cancelOrder`, { orderId: part?.orderId, subOrderId: part?.id })
+  letPass(buying)
 }
 
 /** Parts of the order are cancelled elsewhere, one by one: the other app opens only for the amount on the button. */
@@ -287,6 +289,7 @@ const asksBeforeRepaying: Guard = async (day, hand) => {
   await hand.see(/尚未完成支付/)
   const [payment] = paymentsOf(buying)
   day.sandbox.control('cashier.set', { paymentNo: payment?.paymentNo, payStatus: 1 })
+  letPass(day)
   await hand.tap(/^立即支付$/)
   await hand.see(/支付处理中/)
   expectThat(paymentsOf(buying).length === 1, 'a second payment was made')

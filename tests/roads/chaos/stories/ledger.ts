@@ -47,8 +47,8 @@ interface Partner {
   replaced: number[]
   /** what the last bill was saved with; the list may still show what it was before */
   saved?: number
-  /** the last bill that he has deleted, unless its row still showed what it was before */
-  deleted?: number
+  /** bills that he has deleted, unless their row still showed what they were before; a late word may be about any */
+  deleted: number[]
 }
 interface Bookkeeping extends BadDay {
   book: Book
@@ -139,6 +139,7 @@ async function openBook(day: BadDay): Promise<Bookkeeping> {
     nickname: db.login.buyers.get(buyers[i]?.id ?? '')?.nickname ?? '',
     own: owns[i] as Book,
     replaced: [],
+    deleted: [],
   }))
   let last = 200
   return { ...day, book, wanted, places: new Map(), doubtful: new Set(), partners, newAmount: () => ++last }
@@ -327,7 +328,7 @@ async function deleteBill(keeping: Bookkeeping, partner: Partner): Promise<void>
   const amount = await touchOwnBill(partner, '.delete')
   if (!amount) return
   story.push(`${name}: deletes ${amount}`)
-  partner.deleted = isThere(keeping, amount) ? amount : undefined
+  if (isThere(keeping, amount)) partner.deleted.push(amount)
   for (const one of [amount, partner.saved ?? amount]) {
     wanted.delete(one)
     doubtful.add(one)
@@ -465,7 +466,7 @@ function listen(keeping: Bookkeeping): void {
     if (!partner || !saysFailed(text)) return undefined
     const { deleted, entry } = partner
     const isWrong = text.startsWith('删除')
-      ? deleted !== undefined && !isThere(keeping, deleted)
+      ? deleted.length > 0 && !deleted.some((amount) => isThere(keeping, amount))
       : isThere(keeping, entry)
     return isWrong ? `${partner.name} reads "${text}", and the server has done it` : undefined
   })

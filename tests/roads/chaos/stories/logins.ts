@@ -379,7 +379,7 @@ const cells = names.flatMap((step) =>
 /** Of all cases those that show each step with each end, and with each sequel. */
 export const LOGINS = names.flatMap((_, step) => [0, 1, 2].map((end) => 1 + 9 * step + 3 * end + ((step + end) % 3)))
 
-const soon = { timeout: 6000 }
+const soon = { timeout: 15_000 }
 const PROMPT = /^(重新|去)登录$/
 
 /** All that the app holds on the phone, but for the ids of payments without an answer. */
@@ -419,7 +419,11 @@ const story: Story = async (day) => {
   told.length = 0
   await cell.end(day)
   const isAsked = async () => (await look(page)).some((one) => PROMPT.test(one))
-  if (!(await isAsked())) await step.go(walk) // an earlier request may have found it ended
+  /** An earlier request may find it ended, and ask before he has tapped. */
+  const isForestalled = async (failure: unknown) => {
+    if (!(await isAsked())) throw failure
+  }
+  if (!(await isAsked())) await Promise.resolve(step.go(walk)).catch(isForestalled)
   await until('the login prompt', isAsked)
   await page.waitForTimeout(100) // for whatever else may be said
   expectThat(told.length === 1, `the buyer reads ${told.join(' / ')}`)
