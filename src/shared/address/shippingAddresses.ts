@@ -1,5 +1,4 @@
 import { ref } from 'vue'
-import { sameBuyer } from '@/base/lateAnswers'
 import { quiet } from '@/base/request/request'
 import { requestConfig } from '@/base/request/requestConfig'
 import { after, steadyNow } from '@/host/clock'
@@ -17,10 +16,9 @@ let cancelLook = () => {}
  * has been deleted, on another phone say, and no page is bound to take one.
  */
 function lookAgain(): void {
-  const isSameBuyer = sameBuyer()
   cancelLook()
   cancelLook = after(requestConfig.mostBehind, () => {
-    if (isSameBuyer() && useUserStore().isLoggedIn) refreshShippingAddresses().catch(() => {})
+    if (useUserStore().isLoggedIn) refreshShippingAddresses().catch(() => {})
   })
 }
 
