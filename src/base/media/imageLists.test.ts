@@ -90,7 +90,8 @@ describe('both lists', () => {
     uploadPublic.mockImplementation(async ([path = '']) => {
       most = Math.max(most, ++running)
       await new Promise((resolve) => setTimeout(resolve, 1))
-      if (path === '0.jpg') await vi.waitFor(() => expect(objectKeys.value).toEqual(['1.jpg', '3.jpg', '4.jpg'])) // they don't wait for it
+      const others = ['1.jpg', '3.jpg', '4.jpg'] // they don't wait for the first
+      if (path === '0.jpg') await vi.waitFor(() => expect(objectKeys.value).toEqual(others))
       running--
       if (path === '2.jpg') throw new Error('上传失败，请检查网络')
       return [{ provider: 'qiniu', objectKey: path, url: `https://c.test/${path}` }]
