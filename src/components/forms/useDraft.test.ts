@@ -73,7 +73,9 @@ test.each([
       correct: () => Promise.resolve(),
       page: { isOnTop: () => true },
     })
-    const pictures = [{ imageItems, restoreImages: (items: string[]) => void (imageItems.value = items) }]
+    const pictures = [
+      { imageItems, uploading: shallowRef(false), restoreImages: (items: string[]) => void (imageItems.value = items) },
+    ]
     const { result, close } = inPage(() => useDraft({ text: '' }, { pictures, wish }))
     result.resumeDraft('form')
     return { form: result.form, imageItems, wish, close }
