@@ -210,7 +210,7 @@ export function useBillRecord() {
 
   // --- entering
 
-  const entryPanelVisible = computed(() => initialized.value && form.value.categoryId !== '')
+  const entryPanelVisible = computed(() => initialized.value && bookId.value !== '' && form.value.categoryId !== '')
   const { remarkFocused, keyboardVisible, hideKeyboard } = useRemarkKeyboard()
 
   async function switchBillType(type: LedgerBillType): Promise<void> {
