@@ -88,8 +88,9 @@ describe('both lists', () => {
     let most = 0
     uploadPublic.mockImplementation(async ([path = '']) => {
       most = Math.max(most, ++running)
-      await new Promise((resolve) => setTimeout(resolve, path === '0.jpg' ? 20 : 1))
-      if (path === '0.jpg') expect(objectKeys.value).toEqual(['1.jpg', '3.jpg', '4.jpg']) // they don't wait for it
+      if (path === '0.jpg')
+        await vi.waitFor(() => expect(objectKeys.value).toEqual(['1.jpg', '3.jpg', '4.jpg'])) // they don't wait for it
+      else await new Promise((resolve) => setTimeout(resolve, 1))
       running--
       if (path === '2.jpg') throw new Error('上传失败，请检查网络')
       return [{ provider: 'qiniu', objectKey: path, url: `https://c.test/${path}` }]
