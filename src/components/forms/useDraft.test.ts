@@ -74,7 +74,8 @@ test.each([
       page: { isOnTop: () => true },
     })
     const unfinished = shallowRef(0)
-    const pictures = [{ imageItems, unfinished, restoreImages: (items: string[]) => void (imageItems.value = items) }]
+    const restoreImages = (items: string[]) => void (imageItems.value = items)
+    const pictures = [{ imageItems, unfinished, uploading: shallowRef(false), restoreImages }]
     const { result, close } = inPage(() => useDraft({ text: '' }, { pictures, wish }))
     result.resumeDraft('form')
     return { form: result.form, imageItems, unfinished, wish, close }

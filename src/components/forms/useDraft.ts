@@ -9,6 +9,7 @@ import { findKeptForm, formKey, keepForm, type KeptForm } from './keptForms'
 /** A list of `useImageUploader` or `usePrivateImageUploads`. */
 interface DraftPictures<T> {
   imageItems: Ref<T[]>
+  uploading: Ref<boolean>
   /** for pictures that not everybody may see */
   withoutLink?: (item: T) => T
   restoreImages: (items: T[]) => void
@@ -147,5 +148,17 @@ export function useDraft<T extends object, P = never>(
     resumed = []
   }
 
-  return { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft }
+  return {
+    form,
+    isChanged,
+    takeAnswer,
+    takeRecord,
+    putUpon,
+    resumeDraft,
+    endDraft,
+    /** Photos are on their way. */
+    isUploading: () => pictures.some(({ uploading }) => uploading.value),
+    /** A new record was sent, and nobody has heard yet whether it was made. */
+    isWishOpen: () => wish?.held() !== undefined,
+  }
 }
