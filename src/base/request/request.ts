@@ -1,4 +1,4 @@
-import { sameAccount, sameBuyer } from '@/base/lateAnswers'
+import { sameAccount, sameLogin } from '@/base/lateAnswers'
 import { handleSessionExpired, watchLoginPrompt } from '@/base/login/authCoordinator'
 import { AuthRequiredError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
@@ -169,7 +169,7 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
   }
 
   const url = toFullUrl(o.url)
-  const isSameBuyer = sameBuyer()
+  const isSameLogin = sameLogin()
   const isSameAccount = sameAccount()
   const isForAnother = () => isReading && token !== '' && !o.forEverybody && !isSameAccount()
   const sending = request({ url, method, data: o.data, header, timeout: o.timeout ?? requestConfig.timeout })
@@ -186,7 +186,7 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
   }
   if (!context.isAnonymousRequest && isLoginGone(answer.statusCode, answer.data)) {
     followOtherTabs()
-    const renewed = token && isSameBuyer() && readSession().token !== token
+    const renewed = token && isSameLogin() && readSession().token !== token
     if (renewed) return sendRequest(o) // the server refused the old token, and did nothing else
     if (token && (o.optionalAuth || o.forEverybody)) {
       tellLoginGone(context)

@@ -23,12 +23,12 @@ export function useCartSelection() {
     const select = () => selectCartItems(ids, checked)
 
     changes.queueTick(async (isNewest) => {
-      if (!change.isSameBuyer()) return
+      if (!change.isSameLogin()) return
       const { isDone, failure } = await sendCartChange(change, failureText, async () => {
         try {
           await select()
         } catch (failure) {
-          if (isNewest() || !change.isSameBuyer()) throw failure
+          if (isNewest() || !change.isSameLogin()) throw failure
           // what was tapped since tells what the buyer wants; the next load tells what the server made of it
           log('error', `[Cart] ${failureText}:`, failure)
           if (failure instanceof UnansweredError) await select().catch(() => {})

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { helpful } from '@/base/lateAnswers'
+import { waitBriefly } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -35,7 +35,7 @@ export function useReviews() {
     if (!id || openingProductId.value) return
     openingProductId.value = id
     try {
-      const detail = await helpful(fetchProductDetail(id, undefined, true)) // the product's page loads it too
+      const detail = await waitBriefly(fetchProductDetail(id, undefined, true)) // the product's page loads it too
       if (detail?.id === '') toast({ title: '商品信息不存在' })
       else if (isOnTop()) await openPage('/pages/product/detail', { id })
     } catch (failure) {

@@ -1,5 +1,5 @@
 import { unansweredRecords } from '@/base/request/unanswered'
-import { EARLIER_PAYMENTS_KEY, PENDING_PAYMENT_KEY } from '@/base/storageKeys'
+import { PENDING_PAYMENT_KEY } from '@/base/storageKeys'
 import { toTrimmedText } from '@/base/values'
 import type { AppCashierProvider } from './appCashier'
 
@@ -26,7 +26,6 @@ const payments = unansweredRecords<PendingPayment>({
   key: PENDING_PAYMENT_KEY,
   idOf: ({ paymentNo }) => toTrimmedText(paymentNo),
   most: 20,
-  former: { key: EARLIER_PAYMENTS_KEY, as: { isLeftBehind: true } },
 })
 
 /** Every payment whose money may still be on its way, newest first. */

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { helpful, newestForAll } from '@/base/lateAnswers'
+import { newestForAll, waitBriefly } from '@/base/lateAnswers'
 import { DroppedError } from '@/base/request/droppedError'
 import { sendChange } from '@/base/request/sendChange'
 import { changedElsewhere } from '@/components/forms/changedElsewhere'
@@ -60,7 +60,7 @@ export function useLedgerBudget(ledger: Pick<Ledger, 'books' | 'month'>) {
         send,
         isDone: () => read().then(isDone),
       })
-      await helpful(load()).catch((failure: unknown) => log('error', '[assistant] 预算页加载失败:', failure))
+      await waitBriefly(load()).catch((failure: unknown) => log('error', '[assistant] 预算页加载失败:', failure))
       return true
     } finally {
       saving.value = false

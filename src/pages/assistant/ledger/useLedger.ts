@@ -1,5 +1,5 @@
 import { computed, effectScope, ref } from 'vue'
-import { helpful, oneAtATime } from '@/base/lateAnswers'
+import { oneAtATime, waitBriefly } from '@/base/lateAnswers'
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
@@ -43,7 +43,7 @@ export function useLedger() {
   async function loadBook(): Promise<void> {
     const id = books.bookId.value
     const loads = Promise.all([team.loadTeamContext(), month.loadOverview()])
-    void helpful(loads).then(() => {
+    void waitBriefly(loads).then(() => {
       if (id === books.bookId.value) completeId.value = id
     })
     await loads

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import { newestForAll } from '@/base/lateAnswers'
+import { newestForAll, newestWins } from '@/base/lateAnswers'
 import { log } from '@/host/log'
 import { totalBudgetOf } from './bookRules'
 import { fetchLatestDays, firstDays, noDayPages, readDayPages, type DayPages } from './dayGroups'
@@ -92,6 +92,13 @@ export function useLedgerMonth(
   )
   const pendingGroups = shallowRef<LedgerPendingGroup[]>([])
   const pendingMessageCount = shallowRef(noPending)
+  const pendingCounts = newestWins()
+  /** An older answer knows less than a newer one, and than what their own list has told since. */
+  async function fetchPendingCount(): Promise<typeof noPending> {
+    const isNewest = pendingCounts.start()
+    const answer = await fetchLedgerPendingCount()
+    return isNewest() ? answer : pendingMessageCount.value
+  }
 
   /** Each part comes and fails for itself. */
   const overview = newestForAll(async (isNewest) => {
@@ -134,7 +141,7 @@ export function useLedgerMonth(
       part('待入账分组', fetchLedgerPendingGroups(), (answer) => (pendingGroups.value = answer)),
       part(
         '待入账数量',
-        fetchLedgerPendingCount(),
+        fetchPendingCount(),
         (answer) => (pendingMessageCount.value = answer),
         () => (pendingMessageCount.value = noPending),
       ),
@@ -169,7 +176,7 @@ export function useLedgerMonth(
   /** When others wait now, nobody knows their sums until the next overview. */
   async function loadPendingCount(): Promise<void> {
     const holds = takeGuard()
-    const answer = await fetchLedgerPendingCount()
+    const answer = await fetchPendingCount()
     if (!holds()) return
     const { orderCount, refundCount } = pendingMessageCount.value
     pendingMessageCount.value = answer
@@ -336,6 +343,7 @@ export function useLedgerMonth(
 
   /** As their own list tells it: another phone may have taken some into a book. */
   function countPending(type: LedgerPendingType, count: number): void {
+    pendingCounts.cancel()
     pendingMessageCount.value = { ...pendingMessageCount.value, [PENDING_COUNTS[type]]: count }
     pendingGroups.value = pendingGroups.value.filter((group) => group.type !== type || group.pendingCount === count)
   }

@@ -209,7 +209,7 @@ export function useBillRecord() {
 
   /** From the tap on "done" on; after a success until the page has left. */
   const submitting = ref(false)
-  const entryPanelVisible = computed(() => initialized.value && form.value.categoryId !== '')
+  const entryPanelVisible = computed(() => initialized.value && bookId.value !== '' && form.value.categoryId !== '')
   const { remarkFocused, keyboardVisible, hideKeyboard } = useRemarkKeyboard()
 
   async function switchBillType(type: LedgerBillType): Promise<void> {

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { maskPhone, pad2 } from '@/base/format'
-import { helpful, oneAtATime } from '@/base/lateAnswers'
+import { oneAtATime, waitBriefly } from '@/base/lateAnswers'
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { uploadApi } from '@/base/media/upload'
@@ -164,7 +164,7 @@ export function useUserProfileEdit() {
     endDraft()
     showSaved({ nickname: saved.nickname, avatar: saved.avatar })
     invalidatePageRefresh(USER_PAGE)
-    await helpful(refreshBuyerContext(quiet)).catch((failure: unknown) =>
+    await waitBriefly(refreshBuyerContext(quiet)).catch((failure: unknown) =>
       log('warn', '[useUserProfileEdit] 保存后刷新资料失败:', failure),
     )
     return true
