@@ -77,7 +77,9 @@ test.each([
 })
 
 test('a file whose connection has died comes over another one, and the tap counts', async () => {
-  const { page } = await openRoad({ start: 'pages/search/result?keyword=面粉' })
+  const { page, open } = await openRoad()
+  await page.context().grantPermissions(['geolocation']) // or the app has a word to say about it
+  await open('pages/search/result?keyword=面粉')
   let isDead = true
   await page.route(/FilterPopup.*js/, (route) => {
     if (!isDead) return route.continue()
