@@ -9,7 +9,7 @@ function holdRequests() {
   const waiting: (() => void)[] = []
   const statuses: number[] = []
   window.fetch = async (...call) => {
-    if (String(call[0]).includes('/assets/')) return send(...call)
+    if (String(call[0]).startsWith(location.origin)) return send(...call) // a page's own files
     await new Promise<void>((go) => waiting.push(go))
     const answer = await send(...call)
     statuses.push(answer.status)

@@ -2,7 +2,7 @@ import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { saysNotThere } from '@/base/request/notThere'
 import { onAppShow } from '@/host/appLife'
-import { after, now, steadyNow } from '@/host/clock'
+import { after, now, steadyNow, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { noPaymentResult, PAID, paymentApi, PROCESSING, type PaymentResult } from './payments'
 import { keepAsUnpaid, loadUnfinishedPayments } from './pendingPayment'
@@ -14,9 +14,14 @@ import { keepAsUnpaid, loadUnfinishedPayments } from './pendingPayment'
 const ASKED_AFTER = [0, 1000, 3000, 7000]
 const KNOWN_AFTER = Math.max(...ASKED_AFTER)
 
+/** ms: a phone tells of one return twice, by the app's state and by the link that has brought it back. */
+const SAME_RETURN = 1000
+
 /** A start may be a return too: phones end the apps that nobody looks at. */
 let back = { at: steadyNow(), time: now() }
-onAppShow(() => (back = { at: steadyNow(), time: now() }))
+onAppShow(() => {
+  if (timeSince(back.time) >= SAME_RETURN) back = { at: steadyNow(), time: now() }
+})
 
 /**
  * How a payment stands. Right after the buyer's return from its cashier "unpaid" only says that nobody knows yet, and so
