@@ -37,6 +37,7 @@ const earlier = {
 
 beforeEach(() => {
   vi.useFakeTimers()
+  vi.advanceTimersByTime(1000) // or this return would count as the last one
   showApp()
   vi.advanceTimersByTime(7000) // since then the platform knows of all money
   calls = []

@@ -2,7 +2,7 @@ import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { saysNotThere } from '@/base/request/notThere'
 import { onAppShow } from '@/host/appLife'
-import { after, steadyNow } from '@/host/clock'
+import { after, now, steadyNow, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { noPaymentResult, PAID, paymentApi, PROCESSING, type PaymentResult } from './payments'
 import { loadUnfinishedPayments } from './pendingPayment'
@@ -14,16 +14,21 @@ import { loadUnfinishedPayments } from './pendingPayment'
 const ASKED_AFTER = [0, 1000, 3000, 7000]
 const KNOWN_AFTER = Math.max(...ASKED_AFTER)
 
+/** ms: a phone tells of one return twice, by the app's state and by the link that has brought it back. */
+const SAME_RETURN = 1000
+
 /** A start may be a return too: phones end the apps that nobody looks at. */
-let backAt = steadyNow()
-onAppShow(() => (backAt = steadyNow()))
+let back = { at: steadyNow(), time: now() }
+onAppShow(() => {
+  if (timeSince(back.time) >= SAME_RETURN) back = { at: steadyNow(), time: now() }
+})
 
 /**
  * How a payment stands. Right after the buyer's return "unpaid" only says that nobody knows yet, and so does "not there".
  * Each return may be one from the cashier: who has put off paying finds his way back to it without this app.
  */
 export async function askForPayment(paymentNo: string): Promise<PaymentResult> {
-  const isEarly = () => steadyNow() - backAt < KNOWN_AFTER
+  const isEarly = () => steadyNow() - back.at < KNOWN_AFTER
   const result = await paymentApi.queryPaymentResult(paymentNo).catch((failure: unknown): PaymentResult => {
     if (!isEarly() || !saysNotThere(failure)) throw failure
     return { ...noPaymentResult, paymentNo, payStatus: PROCESSING }
