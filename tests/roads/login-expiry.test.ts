@@ -3,7 +3,7 @@ import { db, named, newId } from '../../sandbox/kit'
 import { loggedIn, logIn, storedLogin, type Buyer } from './phone'
 import { openRoad } from './road'
 
-/** The app's requests wait for `sendHeld`. */
+/** The app's requests wait for `sendHeld`, its own files don't. */
 function holdRequests() {
   const send = fetch
   const waiting: (() => void)[] = []

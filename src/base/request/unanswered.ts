@@ -1,9 +1,8 @@
 import { buyerOfPages } from '@/base/login/session'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { toText } from '@/base/values'
-import { steadyNow } from '@/host/clock'
 import { tabStorage } from '@/host/frame/tabStorage'
-import { serverTime } from './serverTime'
+import { noteMoment, timeSinceMoment } from './serverTime'
 
 interface Unanswered<T> {
   /** one of `UNANSWERED_KEYS`: a cleared cache keeps those */
@@ -101,14 +100,7 @@ interface Sendings {
 export function unheardSendings<T extends { id: string }>({ key, rememberedFor }: Sendings) {
   type Sent = T & { /** ms */ sentAt: number }
   const records = unansweredRecords<Sent>({ key, idOf: ({ id }) => toText(id), most: 20 })
-  /** When those of this start were sent, on the clock that no correction moves. */
-  const sentHere = new Map<string, number>()
-
-  function ageOf({ id, sentAt }: Sent): number {
-    const here = sentHere.get(id)
-    return here === undefined ? serverTime() - sentAt : steadyNow() - here
-  }
-  const unheard = () => records.all().filter((one) => ageOf(one) < rememberedFor)
+  const unheard = () => records.all().filter(({ sentAt }) => timeSinceMoment(sentAt) < rememberedFor)
 
   return {
     unheard,
@@ -118,9 +110,8 @@ export function unheardSendings<T extends { id: string }>({ key, rememberedFor }
     remember(sending: T) {
       const { id } = sending
       const earlier = unheard().find((one) => one.id === id)
-      const sent: Sent = { ...sending, sentAt: serverTime() }
+      const sent: Sent = { ...sending, sentAt: noteMoment() }
       records.keep(sent)
-      sentHere.set(id, steadyNow())
       return {
         sent,
         /** This try made nothing; an earlier one that nobody has answered may have. */

@@ -426,9 +426,11 @@ describe('the result', () => {
     await settle()
     expect([result.view.value, result.canRepay.value]).toEqual(['waiting', true])
     emit('hide')
-    showApp() // this time he comes from elsewhere
+    showApp() // he may have gone back to the other app by himself, and paid there after all
     emit('show')
-    await settle()
+    await vi.advanceTimersByTimeAsync(6000)
+    expect(result.view.value).toBe('pending')
+    await vi.advanceTimersByTimeAsync(1000)
     expect(result.view.value).toBe('waiting')
     const create = server.createPayment
     server.createPayment = () => Promise.reject(new Error(''))

@@ -3,7 +3,7 @@ import { waitBriefly } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showErrorToast } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -40,7 +40,7 @@ export function useReviews() {
       else if (isOnTop()) await openPage('/pages/product/detail', { id })
     } catch (failure) {
       log('error', '[Reviews] 获取商品详情失败:', failure)
-      if (isOnTop()) showFailure(failure, errorMessageOf(failure, '请求失败'))
+      if (isOnTop()) showErrorToast(failure, '请求失败')
     } finally {
       openingProductId.value = ''
     }

@@ -5,7 +5,7 @@ import { onAppShow } from '@/host/appLife'
 import { after, now, steadyNow, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { noPaymentResult, PAID, paymentApi, PROCESSING, type PaymentResult } from './payments'
-import { keepAsUnpaid, loadUnfinishedPayments } from './pendingPayment'
+import { loadUnfinishedPayments } from './pendingPayment'
 
 /**
  * ms: when a buyer is back from the other app, the phone's network is often still waking, and the platform hears of his
@@ -24,8 +24,8 @@ onAppShow(() => {
 })
 
 /**
- * How a payment stands. Right after the buyer's return from its cashier "unpaid" only says that nobody knows yet, and so
- * does "not there".
+ * How a payment stands. Right after the buyer's return "unpaid" only says that nobody knows yet, and so does "not there".
+ * Each return may be one from the cashier: who has put off paying finds his way back to it without this app.
  */
 export async function askForPayment(paymentNo: string): Promise<PaymentResult> {
   const isEarly = () => steadyNow() - back.at < KNOWN_AFTER
@@ -37,10 +37,7 @@ export async function askForPayment(paymentNo: string): Promise<PaymentResult> {
   if (payStatus === undefined || payStatus > PROCESSING) return result
   const known = loadUnfinishedPayments().find((one) => one.paymentNo === paymentNo)
   if (known?.isPaid) return { ...result, payStatus: PAID } // an older copy of the records has answered
-  if (payStatus === PROCESSING || !known || known.isUnpaid) return result
-  if (isEarly()) return { ...result, payStatus: PROCESSING }
-  if (known.createdAt < back.time) keepAsUnpaid(paymentNo) // his next returns come from elsewhere
-  return result
+  return known && isEarly() ? { ...result, payStatus: PROCESSING } : result
 }
 
 interface Questions {

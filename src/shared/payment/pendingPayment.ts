@@ -18,8 +18,6 @@ export interface PendingPayment {
   isLeftBehind?: boolean
   /** Its money has come. It is kept until the order reads as paid too, since others would take the money again. */
   isPaid?: boolean
-  /** The buyer came back from its cashier, and there was time enough for money to be heard of. */
-  isUnpaid?: boolean
 }
 
 const payments = unansweredRecords<PendingPayment>({
@@ -62,8 +60,6 @@ export const isPaidHere = ({ orderId, subOrderId }: Pick<PendingPayment, 'orderI
   payments
     .all()
     .some((one) => one.isPaid && one.orderId === orderId && (!one.subOrderId || one.subOrderId === subOrderId))
-
-export const keepAsUnpaid = (paymentNo: string): void => payments.change(paymentNo, { isUnpaid: true })
 
 /** Once its money has come. Answers the payment, unless this phone doesn't know it. */
 export function keepAsPaid(paymentNo: string): PendingPayment | undefined {

@@ -13,7 +13,7 @@ import { chooseImageWithPermission } from '@/base/media/choosePictures'
 import { isCancelledOrGuarded } from '@/base/permission'
 import { awaited, quiet, UnansweredError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
-import { errorMessageOf, showError, showFailure, showReason } from '@/base/request/showError'
+import { showError, showErrorToast, showReason } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
@@ -103,7 +103,7 @@ export function useUserProfileEdit() {
       form.value.avatar = (await uploadApi.uploadBuyerAvatar(path, name)).objectKey
       avatarLoadFailed.value = false
     } catch (failure) {
-      showFailure(failure, errorMessageOf(failure, '头像上传失败'))
+      showErrorToast(failure, '头像上传失败')
     } finally {
       hideLoading()
     }
