@@ -53,7 +53,7 @@ export default defineConfig({
             // the phone's place is wanted on the home page, and the rest is not
             { name: 'phone', test: /@capacitor[\\/]core/, priority: 1 },
             // some 25 KB in place of many small files; with more in it a page would wait for what it has no use for
-            { name: 'shared', minShareCount: 15 },
+            { name: 'shared', minShareCount: 20 },
           ],
         },
       },

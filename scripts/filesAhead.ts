@@ -1,22 +1,29 @@
 import { createHash } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 import type { Plugin, Rolldown } from 'vite'
+import { inlineStyle } from './inlineStyles.ts'
 
 const rooms = fileURLToPath(new URL('../src/pages/', import.meta.url))
 
 /** bytes; a smaller file costs a round trip rather than room on the line */
 const LARGE = 8000
 
-/** Runs in the browser. Large files follow the first script: it has questions of its own to send. */
-function askFor(start: string, small: string[], large: string[]) {
+/**
+ * Runs in the browser. Large files follow the first script: it has questions of its own to send. `importWhole` takes the
+ * answers: a script that got lost while the engine itself asked for it, many would never ask for again.
+ */
+function askFor(start: string, small: string[], large: string[], styles: string) {
+  const filesAhead = new Map<string, Promise<unknown>>()
   const ask = (files: string[]) => {
-    for (const href of files) {
-      // as a script that got lost, many engines would never ask for it again
-      const how = { rel: 'preload', as: 'fetch', crossOrigin: '' }
-      document.head.append(Object.assign(document.createElement('link'), how, { href }))
-    }
+    for (const file of files)
+      filesAhead.set(
+        file,
+        fetch(file).catch(() => {}),
+      )
   }
+  Object.assign(globalThis, { filesAhead })
   ask(small)
+  document.head.insertAdjacentHTML('beforeend', styles)
   new PerformanceObserver((loaded, observer) => {
     if (!loaded.getEntries().some(({ name }) => name.endsWith(start))) return
     observer.disconnect()
@@ -47,13 +54,14 @@ function listFiles(bundle: Rolldown.OutputBundle) {
       /^(.+)\.vue$/.exec(facadeModuleId?.startsWith(rooms) ? facadeModuleId.slice(rooms.length) : '') ?? []
     if (!page || page.includes('/components/') || !opener) return []
     const files = [opener.fileName, ...filesOf(bundle, fileName, known)]
-    const isLarge = (file: string) => {
-      const part = bundle[file]
-      return part !== undefined && (part.type === 'chunk' ? part.code : part.source).length > LARGE
+    const sizeOf = (file: string) => (bundle[file]?.type === 'chunk' ? bundle[file].code.length : 0)
+    const small = files.filter((file) => sizeOf(file) > 0 && sizeOf(file) <= LARGE)
+    const lists = [small, files.filter((file) => sizeOf(file) > LARGE)].map((list) => list.map((file) => `/${file}`))
+    const styles = files.flatMap((file) => inlineStyle(bundle, file) ?? []).join('')
+    return {
+      page,
+      source: `(${askFor.toString()})(${JSON.stringify([start?.fileName, ...lists, styles]).slice(1, -1)})`,
     }
-    const small = files.filter((file) => !isLarge(file))
-    const lists = [small, files.filter(isLarge)].map((list) => list.map((file) => `/${file}`))
-    return { page, source: `(${askFor.toString()})(${JSON.stringify([start?.fileName, ...lists]).slice(1, -1)})` }
   })
   const hash = createHash('sha256').update(JSON.stringify(scripts)).digest('hex').slice(0, 8)
   return { folder: `assets/ahead-${hash}/`, scripts }
