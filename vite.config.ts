@@ -1,6 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig, type Plugin } from 'vite'
+import { askAhead } from './scripts/askAhead.ts'
 import { compileWhole } from './scripts/compileWhole.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
 import { embeddedPages } from './scripts/embeddedPages.ts'
@@ -33,7 +34,8 @@ export default defineConfig({
     sandboxPages(),
     logPlaces,
     inlineStyles,
-    !process.env.FOR_PHONE && filesAhead, // a phone has them all, and starts on its home page
+    // a phone has its files at hand, and knows its buyer
+    !process.env.FOR_PHONE && [askAhead(), filesAhead],
     compileWhole,
     storesOnly,
     wholeImports(),

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 import type { Plugin, Rolldown } from 'vite'
+import { addInlineScript } from './contentPolicy.ts'
 import { inlineStyle } from './inlineStyles.ts'
 
 const rooms = fileURLToPath(new URL('../src/pages/', import.meta.url))
@@ -80,10 +81,7 @@ export const filesAhead: Plugin = {
       if (path !== '/index.html' || !bundle) return html
       const { folder } = listFiles(bundle)
       const script = `(p=>p&&import("/${folder}"+p[1]+".js").catch(()=>{}))(/^\\/pages\\/(?!home\\/)([\\w/-]+)$/.exec(location.pathname))`
-      const hash = createHash('sha256').update(script).digest('base64')
-      return html
-        .replace("script-src 'self'", `script-src 'self' 'sha256-${hash}'`)
-        .replace('</head>', () => `<script>${script}</script>\n  </head>`)
+      return addInlineScript(html, '</head>', script)
     },
   },
   generateBundle: {
