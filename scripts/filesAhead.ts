@@ -10,21 +10,23 @@ const rooms = fileURLToPath(new URL('../src/pages/', import.meta.url))
 const LARGE = 8000
 
 /**
- * Runs in the browser. Large files follow the first script: it has questions of its own to send. `importWhole` takes the
- * answers: a script that got lost while the engine itself asked for it, many would never ask for again.
+ * Runs in the browser. Large files follow the first script, which has questions of its own to send, but not where the
+ * document has asked what the page shows. `importWhole` takes the answers: a script that got lost while the engine itself
+ * asked for it, many would never ask for again.
  */
 function askFor(start: string, small: string[], large: string[], styles: string) {
   const filesAhead = new Map<string, Promise<unknown>>()
   const ask = (files: string[]) => {
-    for (const file of files)
-      filesAhead.set(
-        file,
-        fetch(file).catch(() => {}),
-      )
+    for (const file of files) {
+      const answer = fetch(file).catch(() => {})
+      filesAhead.set(file, answer)
+    }
   }
   Object.assign(globalThis, { filesAhead })
   ask(small)
   document.head.insertAdjacentHTML('beforeend', styles)
+  const { askedAhead } = globalThis as { askedAhead?: Map<string, unknown> }
+  if (askedAhead && askedAhead.size > 1) return ask(large) // the other one is for the pictures' hosts
   new PerformanceObserver((loaded, observer) => {
     if (!loaded.getEntries().some(({ name }) => name.endsWith(start))) return
     observer.disconnect()
