@@ -17,6 +17,7 @@ interface Asking {
 
 /** Runs in the browser. Whatever differs from the app's own question is never taken: `host/askedAhead.ts`. */
 function ask({ hosts, product, goods, header, ofBuyer, ofHome }: Asking) {
+  if (!navigator.onLine) return // the app waits for the network
   const { pathname, search } = location
   const isKept = (key: string) => localStorage.getItem(key) !== null
   const askedAhead = new Map<string, object>()
