@@ -15,11 +15,12 @@ const LARGE = 8000
  * asked for it, many would never ask for again.
  */
 function askFor(start: string, small: string[], large: string[], styles: string) {
-  const filesAhead = new Map<string, Promise<unknown>>()
+  const filesAhead = new Map<string, object>()
   const ask = (files: string[]) => {
     for (const file of files) {
-      const answer = fetch(file).catch(() => {})
-      filesAhead.set(file, answer)
+      const stop = new AbortController()
+      const answer = fetch(file, { signal: stop.signal }).catch(() => {})
+      filesAhead.set(file, { answer, stop })
     }
   }
   Object.assign(globalThis, { filesAhead })

@@ -12,7 +12,7 @@ import { oneAtATime } from '@/base/lateAnswers'
 import { loginNumber } from '@/base/login/session'
 import { after } from '@/host/clock'
 import { log } from '@/host/log'
-import { takeTurn } from '@/host/screen'
+import { takeScreenTurn } from '@/host/screen'
 import { useAppUpdate } from '@/shared/cms/appUpdate'
 import { invalidatePaymentResume, resumePendingPayment } from '@/shared/payment/paymentResume'
 
@@ -26,7 +26,7 @@ const { checkForUpdate, shouldAutoOpen, promptUpdate } = useAppUpdate()
 const offerUpdate = oneAtATime(async () => {
   try {
     if (!(await checkForUpdate()) || !shouldAutoOpen()) return
-    const leaveScreen = await takeTurn()
+    const leaveScreen = await takeScreenTurn()
     // meanwhile he may have answered on the settings page
     await (shouldAutoOpen() ? promptUpdate() : Promise.resolve()).finally(leaveScreen)
   } catch (failure) {

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, lstatSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { relative } from 'node:path'
 import { root } from '../install.mjs'
 import { finishAndroid } from './android.ts'
@@ -57,13 +57,19 @@ const remade =
  * has signed. Keys stay wherever they are, and so do finished apps.
  */
 function carryOver(from: string, to: string): void {
-  const isKept = (path: string) => !remade.test(relative(from, path).replaceAll('\\', '/'))
-  cpSync(from, to, { recursive: true, force: false, filter: isKept })
+  const isRemade = (path: string) => remade.test(relative(from, path).replaceAll('\\', '/'))
+  // a link, to a key that lies elsewhere say, can't be copied over itself
+  const isMissing = (path: string, copy: string) =>
+    lstatSync(path).isDirectory() || !lstatSync(copy, { throwIfNoEntry: false })
+  const carry = (name: string, filter: typeof isMissing) =>
+    cpSync(`${from}/${name}`, `${to}/${name}`, { recursive: true, verbatimSymlinks: true, filter })
+
+  carry('', (path, copy) => !isRemade(path) && isMissing(path, copy))
   const keys = readdirSync(from, { recursive: true, encoding: 'utf8' }).filter((name) =>
     /\.(jks|keystore)$/i.test(name),
   )
   for (const name of [...keys, 'app/build/outputs']) {
-    if (existsSync(`${from}/${name}`)) cpSync(`${from}/${name}`, `${to}/${name}`, { recursive: true, force: false })
+    if (existsSync(`${from}/${name}`)) carry(name, isMissing)
   }
 }
 

@@ -31,6 +31,11 @@ test.each([
     { isUnprepared: false, isFit: false },
   ],
   [
+    'hosts with a comma between',
+    (value = '', name = '') => (name === 'PLATFORM_HOSTS' ? 'https://a.b,https://c.d' : ofCompany(value)),
+    { isUnprepared: false, isFit: false },
+  ],
+  [
     'every address, and leaves a path to the sandbox',
     (value = '', name = '') => (name === 'VITE_ADDRESS_API' ? undefined : ofCompany(value)),
     { isUnprepared: false, isFit: false },

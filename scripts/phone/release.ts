@@ -25,9 +25,9 @@ const read = (file: string): Record<string, string | undefined> =>
   existsSync(root + file) ? parseEnv(readFileSync(root + file, 'utf8')) : {}
 const readGiven = () => Object.entries(read('.env'))
 
-/** How the company's own value begins. */
+/** How the company's own value has to look. A browser drops a host with a comma or a path behind it without a word. */
 function formOf(name: string, given = ''): RegExp {
-  if (name === 'PLATFORM_HOSTS') return /^(?!(.*\s)?http:)\s*\S/i
+  if (name === 'PLATFORM_HOSTS') return /^\s*(https:\/\/[\w.*:-]+\/?(\s+|$))+$/i
   return given.startsWith('https:') ? /^https:/i : /^\S/
 }
 
@@ -47,7 +47,7 @@ export function settingFaults(): string[] {
     if (!isOfSandbox(given)) return []
     const value = settings[name] ?? ''
     if (isOfSandbox(value)) return `${name} still names the sandbox`
-    return formOf(name, given).test(value) ? [] : `${name} is empty, or an address without "https:"`
+    return formOf(name, given).test(value) ? [] : `${name} is empty, or not in the form that .env shows`
   })
   return [...faults, ...pathFaults()]
 }

@@ -3,7 +3,7 @@ import { isSilent } from '@/base/request/droppedError'
 import { sleep, toText } from '@/base/values'
 import { oneAtATimeFor } from './runningLoads'
 
-export { HELP_PATIENCE, helpful, newestForAll, newestWins, oneAtATime } from './runningLoads'
+export { HELP_PATIENCE, newestForAll, newestWins, oneAtATime, waitBriefly } from './runningLoads'
 
 /**
  * Most of what goes wrong here is an answer that arrives too late. These tools say in one word which answer counts.
@@ -19,8 +19,8 @@ export const askedTwice = <T>(ask: () => Promise<T>): Promise<T> =>
     return sleep(1000).then(ask)
   })
 
-/** Same buyer: take it before asking; it says whether the login that asked is still held. */
-export function sameBuyer(): () => boolean {
+/** Take it before asking: it says whether the login that asked is still held. */
+export function sameLogin(): () => boolean {
   const login = loginNumber()
   return () => loginNumber() === login
 }

@@ -88,7 +88,7 @@ export const HELP_PATIENCE = 3000
  * For what only helps: a page waits some seconds for it and then goes on without. It still runs, and what comes later
  * counts where its loader keeps it.
  */
-export function helpful<T>(help: Promise<T>, patience = HELP_PATIENCE): Promise<T | undefined> {
+export function waitBriefly<T>(help: Promise<T>, patience = HELP_PATIENCE): Promise<T | undefined> {
   return new Promise((resolve, reject) => {
     const cancel = after(patience, () => resolve(undefined))
     help.then(resolve, reject).finally(cancel)

@@ -57,13 +57,6 @@ export const LAST_TAB_BAR_PATH_KEY = 'last_tab_bar_path'
  * `request/unanswered.ts` reads and writes them, each buyer's for himself.
  */
 export const PENDING_PAYMENT_KEY = 'pending_payment'
-/** written by older apps only */
-export const EARLIER_PAYMENTS_KEY = 'earlier_payments'
 export const ORDER_SUBMISSIONS_KEY = 'order_submissions'
 export const AFTERSALE_APPLICATIONS_KEY = 'aftersale_applications'
-export const UNANSWERED_KEYS = [
-  PENDING_PAYMENT_KEY,
-  EARLIER_PAYMENTS_KEY,
-  ORDER_SUBMISSIONS_KEY,
-  AFTERSALE_APPLICATIONS_KEY,
-]
+export const UNANSWERED_KEYS = [PENDING_PAYMENT_KEY, ORDER_SUBMISSIONS_KEY, AFTERSALE_APPLICATIONS_KEY]

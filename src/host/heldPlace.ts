@@ -31,8 +31,9 @@ interface Place {
   share: number
 }
 const places = new WeakMap<Element, Place>()
+const stops = new WeakMap<Element, () => void>()
 
-function notePlace(area: Element): void {
+function readPlace(area: Element): void {
   if (!area.clientWidth) return // covered
   const row = firstInSight(area)
   const box = row?.getBoundingClientRect()
@@ -40,7 +41,17 @@ function notePlace(area: Element): void {
   places.set(area, { width: area.clientWidth, row, share })
 }
 
-function restorePlace(area: Element): void {
+/** At each scroll event. What the buyer reads is looked up once the area stands still. */
+export function notePlace(area: Element): void {
+  stops.get(area)?.()
+  stops.set(
+    area,
+    after(STILL, () => readPlace(area)),
+  )
+}
+
+/** After each change of its size. Only another width moves anything. */
+export function restorePlace(area: Element): void {
   const place = places.get(area)
   if (!place || !area.scrollTop || !area.clientWidth || area.clientWidth === place.width) return
   const { row, share, width } = place
@@ -53,9 +64,9 @@ function restorePlace(area: Element): void {
 /**
  * A window of another width, a folding phone that opens say, draws all rows in another size, and only the scrolled
  * distance stays. This brings back what the buyer was reading: at once, and on a covered page when it shows again.
+ * `within` is a single area, or the window for all that it holds.
  */
-export function holdPlaces(): void {
-  const stops = new WeakMap<Element, () => void>()
+export function holdPlaces(within: EventTarget = window): void {
   const sizes = new ResizeObserver((changes) => {
     for (const { target } of changes) {
       if (target.isConnected) restorePlace(target)
@@ -64,12 +75,8 @@ export function holdPlaces(): void {
   })
   const onScroll = ({ target: area }: Event) => {
     if (!(area instanceof Element) || !area.scrollTop) return
-    stops.get(area)?.()
-    stops.set(
-      area,
-      after(STILL, () => notePlace(area)),
-    )
+    notePlace(area)
     sizes.observe(area)
   }
-  addEventListener('scroll', onScroll, { capture: true, passive: true })
+  within.addEventListener('scroll', onScroll, { capture: true, passive: true })
 }

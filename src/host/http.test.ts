@@ -60,7 +60,7 @@ test.each([
 
 test('an id that is too long for a number becomes a text, and nothing else changes', async () => {
   const told = String.raw`{"id": 1900000000000000001, "ids":[1900000000000000002,-1900000000000000003,12],
-    "price": 0.30000000000000004, "far": 1900000000000000001.5, "time": 1800000000000, "much": 1e21,
+    "price": 0.30000000000000004, "far": -1900000000000000001.5, "time": 1800000000000, "much": 1e21,
     "words": "\"a\\", "note": "订单,1900000000000000004, \":1900000000000000005", "name": "1900000000000000006"}`
   const { data } = await request({ url: `${address}/as-it-is`, method: 'POST', data: told })
   expect(data).toEqual({

@@ -37,7 +37,7 @@ function withQuery(url: string, data: unknown): string {
 const { timeouts } = appConfig
 
 /** Strings and fractions are stepped over, so that digits within them stay as they are. */
-const STRING_FRACTION_OR_ID = /"[^"\\]*(?:\\.[^"\\]*)*"|\d+[.eE][\d.eE+-]*|(-?\d{16,})/g
+const STRING_FRACTION_OR_ID = /"[^"\\]*(?:\\.[^"\\]*)*"|-?\d+[.eE][\d.eE+-]*|(-?\d{16,})/g
 
 /** Ids may come as numbers too long for one: rounded, they would name another order, so they become texts first. */
 const parsed = (text: string): unknown => {

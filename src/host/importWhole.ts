@@ -1,44 +1,93 @@
+import { after } from './clock'
 import { onPhone } from './phone'
 
 /** What is here, by address: the script that this module is part of, and what came later. */
-const scripts = new Set([import.meta.url])
+const fetched = new Map([[import.meta.url, Promise.resolve()]])
 const styles = new Map<string, Promise<void>>()
 
 const isStyle = (url: string) => url.endsWith('.css')
 const lost = (url: string) => new Error(`Not loaded: ${url}`)
 
 /** The document has brought some by itself, with a link that says so. */
-const hasStyle = (url: string) =>
-  styles.has(url) || document.head.querySelector(`link[href="${new URL(url).pathname}"]`) !== null
+const isInDocument = (url: string) => document.head.querySelector(`link[href="${new URL(url).pathname}"]`) !== null
 
-/** What the list of a page from a link has asked for before there was an app (`scripts/filesAhead.ts`); an answer can be read once. */
-function takeAhead(url: string): Promise<Response | undefined> | undefined {
-  const { filesAhead } = globalThis as { filesAhead?: Map<string, Promise<Response | undefined>> }
+interface Ahead {
+  /** undefined: it got lost */
+  answer: Promise<Response | undefined>
+  stop: AbortController
+}
+
+/** What the list of a linked page has asked for before there was an app (`scripts/filesAhead.ts`). An answer is read once. */
+function takeAhead(url: string): Ahead | undefined {
+  const { filesAhead } = globalThis as { filesAhead?: Map<string, Ahead> }
   const { pathname } = new URL(url)
-  const answer = filesAhead?.get(pathname)
+  const ahead = filesAhead?.get(pathname)
   filesAhead?.delete(pathname)
-  return answer
+  return ahead
 }
 
-/** Into the browser's cache. */
-async function fetchWhole(url: string): Promise<void> {
-  if (scripts.has(url) || hasStyle(url)) return
-  const answer = await (takeAhead(url) ?? fetch(url)).catch(() => undefined)
-  // without the file some servers answer with the app's document
-  const isThere = answer?.ok && !answer.headers.get('content-type')?.includes('html')
-  const content = isThere && (await answer.arrayBuffer().catch(() => undefined))
-  if (!content) throw lost(url)
-  if (!isStyle(url)) scripts.add(url)
+/** ms without a word from the server: the connection may have died on the way, and a new one brings the file at once. */
+const SILENCE = 6000
+let patience = SILENCE
+const asked = new Set<string>()
+
+/** Into the browser's cache. A slow line gets longer the next time. */
+async function readWhole(url: string): Promise<boolean> {
+  const ahead = takeAhead(url)
+  const stop = ahead?.stop ?? new AbortController()
+  const limit = patience
+  const awaitWord = () =>
+    after(limit, () => {
+      patience = 2 * limit
+      stop.abort()
+    })
+  let cancel = awaitWord()
+  // the cache would wait for the lost answer on, where a preload asked for it
+  const cache = asked.has(url) ? 'reload' : 'default'
+  asked.add(url)
+  try {
+    const answer = await (ahead?.answer ?? fetch(url, { signal: stop.signal, cache }))
+    // without the file some servers answer with the app's document
+    if (!answer?.ok || answer.headers.get('content-type')?.includes('html')) return false
+    const reader = answer.body?.getReader()
+    while (reader && !(await reader.read()).done) {
+      cancel()
+      cancel = awaitWord()
+    }
+    patience = SILENCE
+    return true
+  } catch {
+    return false
+  } finally {
+    cancel()
+  }
 }
 
-async function addStyle(href: string): Promise<void> {
-  if (hasStyle(href)) return styles.get(href)
+/** Once for all who wait: a request that has died keeps the others of its address alive in the browser's cache. */
+function fetchWhole(url: string): Promise<void> {
+  const before = styles.get(url) ?? fetched.get(url)
+  if (before) return before
+  if (isInDocument(url)) return Promise.resolve()
+  const fetching = readWhole(url).then((isHere) => {
+    if (isHere) return
+    fetched.delete(url)
+    throw lost(url)
+  })
+  fetched.set(url, fetching)
+  return fetching
+}
+
+function addStyle(href: string): Promise<void> {
+  const before = styles.get(href)
+  if (before) return before
+  if (isInDocument(href)) return Promise.resolve()
   const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', crossOrigin: '', href })
   const added = new Promise<void>((resolve, reject) => {
     link.onload = () => resolve()
     link.onerror = () => {
       link.remove()
       styles.delete(href)
+      fetched.delete(href)
       reject(lost(href))
     }
   })

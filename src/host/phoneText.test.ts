@@ -14,7 +14,12 @@ vi.mock('@capacitor/filesystem', () => ({
 vi.mock('@capacitor/file-transfer', () => ({ FileTransfer: { uploadFile } }))
 afterEach(() => vi.useRealTimers())
 
-const request = { method: 'POST', url: 'https://a.test/', headers: { token: 'a' }, body: '{"id":9007199254740993}' }
+const request = {
+  method: 'POST',
+  url: 'https://a.test/',
+  headers: { token: 'a', 'content-type': 'text/x' },
+  body: '{"id":9007199254740993}',
+}
 
 it('sends a body as it stands and brings back the answer as it came, a refusal too', async () => {
   const headers = { Date: 'Sun, 03 Jan 2027 04:00:00 GMT' }
@@ -25,7 +30,9 @@ it('sends a body as it stands and brings back the answer as it came, a refusal t
     headers: { date: headers.Date },
   })
   expect(writeFile).toHaveBeenCalledWith(expect.objectContaining({ data: request.body }))
-  expect(uploadFile).toHaveBeenCalledWith(expect.objectContaining({ path: 'file:///cache/1', headers: { token: 'a' } }))
+  expect(uploadFile).toHaveBeenCalledWith(
+    expect.objectContaining({ path: 'file:///cache/1', headers: { token: 'a', 'Content-Type': 'text/x' } }),
+  )
 
   uploadFile.mockRejectedValueOnce({ httpStatus: 401, body: '{"code":"1002"}' })
   expect(await requestText({ ...request, timeout: 0 })).toEqual({ status: 401, text: '{"code":"1002"}', headers: {} })

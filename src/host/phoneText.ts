@@ -14,16 +14,23 @@ interface TextAnswer {
 
 let files = 0
 
-/** With a content type of its own the file is the body, and not a part of a form. */
 async function sendFile({ method, url, headers, body }: PhoneRequest): Promise<TextAnswer> {
   const [{ Directory, Encoding, Filesystem }, { FileTransfer }] = await Promise.all([
     import('@capacitor/filesystem'),
     import('@capacitor/file-transfer'),
   ])
   const file = { path: `request-${++files}.json`, directory: Directory.Cache }
+  // with a content type, written just so, the file is the body, and not a part of a form
+  const { 'content-type': type = 'application/json', ...others } = Object.fromEntries(new Headers(headers))
   const { uri } = await Filesystem.writeFile({ ...file, data: body || '{}', encoding: Encoding.UTF8 })
   try {
-    const answer = await FileTransfer.uploadFile({ url, path: uri, method, headers, chunkedMode: true })
+    const answer = await FileTransfer.uploadFile({
+      url,
+      path: uri,
+      method,
+      headers: { ...others, 'Content-Type': type },
+      chunkedMode: true,
+    })
     return { status: Number(answer.responseCode), text: answer.response ?? '', headers: answer.headers ?? {} }
   } catch (failure) {
     const { httpStatus, body: text = '', headers = {} } = failure as FileTransferError

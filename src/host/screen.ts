@@ -24,7 +24,7 @@ let lastTurn: Promise<void> = Promise.resolve()
  * For what comes up without being asked for: an advertisement, the question for the phone's position, an update. One
  * after the other, and none over what the buyer has open. The result makes room for the next.
  */
-export async function takeTurn(): Promise<() => void> {
+export async function takeScreenTurn(): Promise<() => void> {
   const before = lastTurn
   let end = () => {}
   lastTurn = new Promise((resolve) => (end = resolve))

@@ -305,3 +305,19 @@ test('a login that ends while the buyer looks at a product takes nothing from th
   }, link)
   await chat.getByText('无法打开客服').waitFor()
 })
+
+test('a chat opened on a phone that lies on its side leaves the bar its room when the phone stands up', async () => {
+  const { page, open } = await openRoad({ buyer: 'demo' })
+  const phone = await page.context().newCDPSession(page)
+  const turn = async (width: number, height: number, top: number) => {
+    await phone.send('Emulation.setSafeAreaInsetsOverride', { insets: { top } })
+    await page.setViewportSize({ width, height })
+  }
+  await turn(812, 375, 0)
+  await open(`pages/product/detail?id=${named('spu.multi')}`)
+  await page.getByText('联系商家').click()
+  const back = chatOn(page).getByLabel('返回')
+  await back.waitFor()
+  await turn(375, 812, 47)
+  await expect.poll(() => back.evaluate((button) => button.getBoundingClientRect().top)).toBeGreaterThanOrEqual(47)
+})

@@ -76,6 +76,20 @@ test.each([
   await page.getByText(opened).waitFor()
 })
 
+test('a file whose connection has died comes over another one, and the tap counts', async () => {
+  const { page, open } = await openRoad()
+  await page.context().grantPermissions(['geolocation']) // or the app has a word to say about it
+  await open('pages/search/result?keyword=面粉')
+  let isDead = true
+  await page.route(/FilterPopup.*js/, (route) => {
+    if (!isDead) return route.continue()
+    isDead = false
+  })
+  await page.getByText('筛选', { exact: true }).first().tap()
+  await page.getByText('价格区间').waitFor()
+  expect(await page.getByText('打开失败，请重试').count()).toBe(0)
+})
+
 test('the chat counts as loading until its own script has come', async () => {
   const { page } = await openRoad({ buyer: 'demo', start: 'pages/user/index' })
   let bring = () => {}

@@ -3,12 +3,13 @@ import { db, named, newId } from '../../sandbox/kit'
 import { loggedIn, logIn, storedLogin, type Buyer } from './phone'
 import { openRoad } from './road'
 
-/** The app's requests wait for `sendHeld`. */
+/** The app's requests wait for `sendHeld`, its own files don't. */
 function holdRequests() {
   const send = fetch
   const waiting: (() => void)[] = []
   const statuses: number[] = []
   window.fetch = async (...call) => {
+    if (String(call[0]).startsWith(location.origin)) return send(...call) // a page's own files
     await new Promise<void>((go) => waiting.push(go))
     const answer = await send(...call)
     statuses.push(answer.status)

@@ -248,7 +248,10 @@ function nativePhone(
       },
       async uploadFile(o) {
         askForStorage()
-        const { status, text, headers } = await send(o, files.get(String(o.path))?.toString())
+        // without a content type, written just so, the plugin sends a form
+        const isBody = 'Content-Type' in (o.headers as object)
+        const body = isBody ? files.get(String(o.path))?.toString() : new FormData()
+        const { status, text, headers } = await send(o, body)
         if (status >= 400) throw new Refused('OS-PLUG-FLTR-0010', 'HTTP error', { httpStatus: status, body: text })
         return { responseCode: String(status), response: text, headers }
       },

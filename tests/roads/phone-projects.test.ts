@@ -1,4 +1,4 @@
-import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync, symlinkSync } from 'node:fs'
 import { parse } from 'plist'
 import type { Locator } from 'playwright'
 import { loadEnv } from 'vite'
@@ -66,11 +66,13 @@ test('the project for Android declares everything, and keeps the login on the ph
     'app/build/outputs/app-release.apk': 'the last release',
   }
   for (const [name, text] of Object.entries(kept)) write(`${folder}/android/${name}`, text)
+  symlinkSync('keys/upload.jks', `${folder}/android/link.jks`)
   write(`${folder}/android/app/src/main/res/drawable/old.xml`, 'stale')
   renameSync(`${folder}/android`, `${folder}/android.older`) // a run that was killed
   write(`${folder}/android/half`, '')
   expect(makeProject('android', folder, release)).toBe('made')
   expect(Object.keys(kept).map((name) => read(`android/${name}`))).toEqual(Object.values(kept))
+  expect(read('android/link.jks')).toBe('a key')
   expect(existsSync(`${folder}/android/app/src/main/res/drawable/old.xml`)).toBe(false)
   const manifest = read('android/app/src/main/AndroidManifest.xml')
   expect(names(manifest, 'uses-permission')).toEqual(

@@ -44,10 +44,14 @@ export async function loggedIn(sandbox: Awaited<ReturnType<typeof startSandbox>>
 
 /** A fresh start at an address. The app may just be starting anew by itself, for another buyer say, and be faster. */
 export async function startAt(page: Page, address: string): Promise<void> {
-  await page.goto(address).catch((failure: Error) => {
-    if (!/ERR_ABORTED|interrupted by another/.test(failure.message)) throw failure
-    return page.goto(address)
-  })
+  for (let tries = 1; ; tries++) {
+    try {
+      await page.goto(address)
+      return
+    } catch (failure) {
+      if (tries === 3 || !/ERR_ABORTED|interrupted by another/.test(String(failure))) throw failure
+    }
+  }
 }
 
 /** From the login prompt on. Every code is 123456. */

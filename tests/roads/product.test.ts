@@ -19,6 +19,7 @@ it('shows a product with its coupons and description, and brings it to the cart 
   const badge = page.locator('.badge')
   const before = Number(await badge.innerText())
   await text('加入购物车').tap()
+  await text('确认加购').waitFor() // the page names the kinds too
   await text('5kg/箱').last().tap()
   await text('确认加购').tap()
   await text('已加入购物车').waitFor()

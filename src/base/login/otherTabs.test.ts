@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia, type Pinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { sameBuyer } from '@/base/lateAnswers'
+import { sameLogin } from '@/base/lateAnswers'
 import { removeStorage, writeStorage } from '@/base/storage'
 import { LAST_BUYER_KEY, SEARCH_HISTORY_KEY } from '@/base/storageKeys'
 import { memoryStorage, replaceHost } from '@/host/testing'
@@ -43,14 +43,14 @@ beforeEach(() => {
 })
 
 test('the same buyer logs in again elsewhere: the new token is taken, and nothing else changes', () => {
-  const isSameBuyer = sameBuyer()
+  const isSameLogin = sameLogin()
   setActivePinia(tabs.there)
   useSessionStore().keepToken('new')
   setActivePinia(tabs.here)
   clearSession('server-expired') // the old one, as far as this tab knows
   expect([useSessionStore().token, storage.content.get('token')]).toEqual(['new', 'new'])
   expect([forget.mock.calls, opened]).toEqual([[], []])
-  expect(isSameBuyer()).toBe(true)
+  expect(isSameLogin()).toBe(true)
 })
 
 function logOut(): void {

@@ -72,7 +72,6 @@ export const useSessionStore = defineStore('session', () => {
   const userInfo = shallowRef(stored.userInfo)
   const loginCount = ref(0)
   const lastBuyerId = ref(toText(stored.userInfo?.userId) || toText(readStorage(LAST_BUYER_KEY)))
-  if (stored.userInfo) writeStorage(LAST_BUYER_KEY, lastBuyerId.value) // older apps did not
   /** Another buyer's, or from before a logout: what the app holds in memory is not for who is logged in now. */
   const isMemoryOfAnother = ref(false)
   /** as this tab last saw or left it; not always the one it holds, since storage may be full */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { AuthRequiredError } from '@/base/login/authError'
 import { hostError } from '@/host/error'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { uploadApi, type UploadResult } from './upload'
@@ -88,15 +89,27 @@ describe('both lists', () => {
     let most = 0
     uploadPublic.mockImplementation(async ([path = '']) => {
       most = Math.max(most, ++running)
-      await new Promise((resolve) => setTimeout(resolve, path === '0.jpg' ? 20 : 1))
-      if (path === '0.jpg') expect(objectKeys.value).toEqual(['1.jpg', '3.jpg', '4.jpg']) // they don't wait for it
+      await new Promise((resolve) => setTimeout(resolve, 1))
+      const others = ['1.jpg', '3.jpg', '4.jpg'] // they don't wait for the first
+      if (path === '0.jpg') await vi.waitFor(() => expect(objectKeys.value).toEqual(others))
       running--
       if (path === '2.jpg') throw new Error('上传失败，请检查网络')
       return [{ provider: 'qiniu', objectKey: path, url: `https://c.test/${path}` }]
     })
-    const { objectKeys, addImages } = useImageUploader({ scene: 'review', maxCount: 5 })
+    const { objectKeys, unfinished, addImages } = useImageUploader({ scene: 'review', maxCount: 5 })
     await addImages()
     expect([most, objectKeys.value, toasts]).toEqual([2, ['0.jpg', '1.jpg', '3.jpg', '4.jpg'], ['图片上传失败']])
+    expect(unfinished.value).toBe(0)
+  })
+
+  test('what an ended login keeps from going up is counted, for whoever comes back to the form', async () => {
+    uploadPublic.mockImplementation(async ([path = '']) => {
+      if (path !== '0.jpg') throw new AuthRequiredError('server-expired')
+      return [{ provider: 'qiniu', objectKey: path, url: `https://c.test/${path}` }]
+    })
+    const { objectKeys, unfinished, addImages } = useImageUploader({ scene: 'review', maxCount: 5 })
+    await addImages()
+    expect([objectKeys.value, unfinished.value, toasts]).toEqual([['0.jpg'], 4, []])
   })
 
   test('more pictures than fit are not left out without a word', async () => {

@@ -1,4 +1,4 @@
-import { helpful, oneAtATime } from '@/base/lateAnswers'
+import { oneAtATime, waitBriefly } from '@/base/lateAnswers'
 import { httpClient } from '@/base/request/request'
 import { writeStorage } from '@/base/storage'
 import { CDN_DOMAINS_KEY } from '@/base/storageKeys'
@@ -36,7 +36,7 @@ export function ensureCdnDomains(): Promise<void> {
   if (isFetched) return Promise.resolve()
   if (!patience) {
     const learning = learnCdnDomains()
-    patience = helpful(learning) // one wait for all: whoever asks later finds it used up
+    patience = waitBriefly(learning) // one wait for all: whoever asks later finds it used up
     void learning.finally(() => (patience = undefined))
   }
   return patience

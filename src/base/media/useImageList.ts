@@ -33,6 +33,8 @@ export function useImageList<T extends ImageItem>(
   const imageItems = shallowRef<T[]>([])
   /** The choices whose pictures are not all up yet: each one that ends frees the form of itself alone. */
   const underway = shallowReactive(new Set<object>())
+  /** Chosen, and neither here nor told of: whoever comes back to a form that was taken away has to hear of them. */
+  const unfinished = shallowRef(0)
   const loading = usePageLoading()
   let generation = 0
   onPageUnload(() => void generation++)
@@ -47,6 +49,7 @@ export function useImageList<T extends ImageItem>(
   function replaceItems(items: T[]): void {
     generation++
     underway.clear()
+    unfinished.value = 0
     imageItems.value = items.slice(0, maxCount)
   }
 
@@ -103,11 +106,13 @@ export function useImageList<T extends ImageItem>(
 
   async function uploadChosen(files: ChosenFile[], leftOut: number, isSameList: () => boolean): Promise<T[]> {
     const hideLoading = loading('上传中...')
+    unfinished.value += files.length
     let isCut = leftOut > 0
     const places = new Map<string, number>()
     /** At once, and where the buyer chose it: many photos take minutes, and a draft keeps those that are there. */
     const take = (item: T, place: number) => {
       if (!isSameList()) return
+      unfinished.value--
       const items = [...imageItems.value]
       isCut ||= items.length >= maxCount
       if (items.length >= maxCount) return
@@ -119,6 +124,7 @@ export function useImageList<T extends ImageItem>(
     const failures = await uploadAll(files, isSameList, take)
     hideLoading()
     if (!isSameList()) return []
+    if (!failures.some(isSilent)) unfinished.value -= failures.length
     if (failures.length) tellFailures(failures, places.size > 0)
     else if (isCut) tellLimit()
     return imageItems.value.filter(({ objectKey }) => places.has(objectKey))
@@ -143,6 +149,7 @@ export function useImageList<T extends ImageItem>(
     imageItems,
     /** from the moment when pictures are on their way; where a chooser always answers, from the tap on */
     uploading: computed(() => underway.size > 0),
+    unfinished,
     objectKeys: computed(() => imageItems.value.map(({ objectKey }) => objectKey)),
     hasUnreadyImages: computed(() => imageItems.value.some((item) => item.status !== 'ready' || !item.previewUrl)),
     sameList,

@@ -63,6 +63,7 @@ export function useImageUploader({ maxCount, scene, noun = '图片' }: ImageList
     imageItems,
     uploading,
     isBusy: uploading,
+    unfinished: list.unfinished,
     objectKeys: list.objectKeys,
     hasUnreadyImages: list.hasUnreadyImages,
     addImages,

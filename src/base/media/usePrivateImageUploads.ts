@@ -139,6 +139,7 @@ export function usePrivateImageUploads({ maxCount, scene, noun = '图片' }: Ima
     imageItems,
     uploading,
     isBusy,
+    unfinished: list.unfinished,
     objectKeys: list.objectKeys,
     hasUnreadyImages: list.hasUnreadyImages,
     addImages,

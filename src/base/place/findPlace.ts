@@ -1,7 +1,7 @@
 import { showSettingsModal } from '@/base/permission'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
-import { takeTurn } from '@/host/screen'
+import { takeScreenTurn } from '@/host/screen'
 import { authorisation } from '@/host/system'
 import { toast } from '@/host/ui'
 import type { DeviceLocation } from './appStore'
@@ -10,14 +10,14 @@ import { useReverseGeocode } from './useReverseGeocode'
 
 /** After whatever else comes up by itself. */
 async function tellRefusal(message: string): Promise<void> {
-  const leaveScreen = await takeTurn()
+  const leaveScreen = await takeScreenTurn()
   await showSettingsModal('需要位置权限', message).catch(() => {})
   leaveScreen()
 }
 
 /** The phone itself may ask the buyer for his position, over everything else. */
 async function askForPosition() {
-  const leaveScreen = authorisation().locationAuthorized === 'not determined' ? await takeTurn() : undefined
+  const leaveScreen = authorisation().locationAuthorized === 'not determined' ? await takeScreenTurn() : undefined
   return getCurrentPosition().finally(leaveScreen)
 }
 

@@ -1,4 +1,4 @@
-import { helpful } from '@/base/lateAnswers'
+import { waitBriefly } from '@/base/lateAnswers'
 import { list, record, required, text, trimmedText } from '@/base/records'
 import { anonymous, httpClient } from '@/base/request/request'
 import { buildEnv } from '@/config/buildEnv'
@@ -51,6 +51,7 @@ export async function findMapStart(o: {
   locate?: () => Promise<Position | void>
 }): Promise<Partial<Position>> {
   const keyword = o.keyword.trim()
-  const places = !o.place && keyword ? await helpful(searchPlaces(keyword, o.phone)).catch(() => undefined) : undefined
+  const places =
+    !o.place && keyword ? await waitBriefly(searchPlaces(keyword, o.phone)).catch(() => undefined) : undefined
   return o.place ?? parseLngLat(places?.[0]?.location) ?? o.phone ?? (await o.locate?.()) ?? {}
 }

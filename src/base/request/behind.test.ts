@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { lookInTime, untilShown } from './behind'
-import { UnansweredError } from './request'
+import { UnansweredError, UnknownEndError } from './request'
 import { requestConfig } from './requestConfig'
 import { sendChange } from './sendChange'
+import { hearServerTime } from './serverTime'
 import { useWish } from './wish'
 import { useBackend } from './testing'
 
@@ -65,23 +66,40 @@ it.each([
   expect(await endOf(sendChange({ of: 'book', to: `丙店 ${ms}`, send, isDone }))).toEqual(end)
 })
 
-it('what is new is made once, though the copies lack it when its answer is lost', async () => {
+/** A form for bills whose answers are all lost, over copies that are three seconds behind. */
+function billForm() {
   const bills = copies<{ id: string; text: string }[]>([], 3000)
-  let made = 0
+  const server = { made: 0, isInReach: true }
   const wish = useWish<string, { id: string; text: string }>({
     page: { isOnTop: () => true },
     send: (text) => {
-      bills.change([{ id: String(++made), text }])
+      bills.change([{ id: String(++server.made), text }])
       return lost()
     },
-    list: bills.read,
+    list: () => (server.isInReach ? bills.read() : lost()),
     idOf: ({ id }) => id,
     holds: ({ text }, sent) => text === sent,
     correct: async () => {},
   })
   wish.prepare('鸡蛋')
+  return { wish, server }
+}
+
+it('what is new is made once, though the copies lack it when its answer is lost', async () => {
+  const { wish, server } = billForm()
   expect(await endOf(wish.make('鸡蛋'))).toEqual(['done', 3])
-  expect(made).toBe(1)
+  expect(server.made).toBe(1)
+})
+
+it('what could not be looked for is made once, though a slow answer had told the wrong time', async () => {
+  const { wish, server } = billForm()
+  hearServerTime(new Date(Date.now() - 5000).toUTCString())
+  server.isInReach = false
+  await expect(wish.make('鸡蛋')).rejects.toThrow(UnknownEndError)
+  server.isInReach = true
+  hearServerTime(new Date().toUTCString())
+  expect(await endOf(wish.make('鸡蛋'))).toEqual(['done', 3])
+  expect(server.made).toBe(1)
 })
 
 it('records that can not be read hold nobody up', async () => {

@@ -89,6 +89,11 @@ describe('what is sent', () => {
     expect(header['X-Client-Platform']).toBe(platform ? '2' : undefined)
   })
 
+  it('asks another host without a header that a browser would need its leave for', async () => {
+    await httpClient.get('https://map.test/place', { keywords: '面粉' }, { needAuth: false })
+    expect(sent[0]?.header).toEqual({})
+  })
+
   it('clears a login that has run out instead of sending it', async () => {
     useUserStore().setSession({ token: 'old', expiresAt: 1, userInfo })
     await httpClient.get('apis/x')

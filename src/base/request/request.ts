@@ -1,4 +1,4 @@
-import { sameAccount, sameBuyer } from '@/base/lateAnswers'
+import { sameAccount, sameLogin } from '@/base/lateAnswers'
 import { handleSessionExpired, watchLoginPrompt } from '@/base/login/authCoordinator'
 import { AuthRequiredError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
@@ -156,7 +156,9 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
   const isBackendRequest = isBackendUrl(o.url)
   const neverSendsLogin = !isBackendRequest || o.needAuth === false || isAnonymousAuthPath(o.url)
 
-  let header: Record<string, string> = { 'Content-Type': 'application/json', ...o.header }
+  // a question has no body to name the type of, and a browser would need the map service's leave to name one
+  const hasType = isBackendRequest || method !== 'GET'
+  let header: Record<string, string> = { ...(hasType && { 'Content-Type': 'application/json' }), ...o.header }
   if (isBackendRequest) header = withClientPlatformHeader(header)
   const token = neverSendsLogin ? '' : getRequestToken()
   if (token) Object.assign(header, { Authorization: `Bearer ${token}`, token })
@@ -167,7 +169,7 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
   }
 
   const url = toFullUrl(o.url)
-  const isSameBuyer = sameBuyer()
+  const isSameLogin = sameLogin()
   const isSameAccount = sameAccount()
   const isForAnother = () => isReading && token !== '' && !o.forEverybody && !isSameAccount()
   const sending = request({ url, method, data: o.data, header, timeout: o.timeout ?? requestConfig.timeout })
@@ -184,7 +186,7 @@ export async function sendRequest(o: ApiRequest): Promise<unknown> {
   }
   if (!context.isAnonymousRequest && isLoginGone(answer.statusCode, answer.data)) {
     followOtherTabs()
-    const renewed = token && isSameBuyer() && readSession().token !== token
+    const renewed = token && isSameLogin() && readSession().token !== token
     if (renewed) return sendRequest(o) // the server refused the old token, and did nothing else
     if (token && (o.optionalAuth || o.forEverybody)) {
       tellLoginGone(context)

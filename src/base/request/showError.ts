@@ -37,7 +37,12 @@ export function showFailure(failure: unknown, title: string): void {
   ageEveryPage()
 }
 
-/** Tells the buyer what failed, in the server's words where there are any. */
+/** The server's words, where there are any, in a toast that goes by itself, however long they are. */
+export function showErrorToast(failure: unknown, fallback: string): void {
+  showFailure(failure, errorMessageOf(failure, fallback))
+}
+
+/** Tells the buyer what failed, in the server's words where there are any; he closes what is too long for a toast. */
 export function showError(error: unknown, fallback: string, title = fallback): void {
   if (isSilent(error) || error instanceof UnknownEndError) return showFailure(error, fallback)
   const text = errorMessageOf(error, fallback)

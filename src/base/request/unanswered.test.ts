@@ -2,7 +2,6 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { useSessionStore } from '@/base/login/session'
-import { isStored, writeStorage } from '@/base/storage'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { unansweredRecords } from './unanswered'
 
@@ -10,8 +9,7 @@ interface Sent {
   id: string
   at: number
 }
-const openApp = (former?: { key: string; as: Partial<Sent> }) =>
-  unansweredRecords<Sent>({ key: 'sent', idOf: ({ id = '' }) => id, most: 3, former })
+const openApp = () => unansweredRecords<Sent>({ key: 'sent', idOf: ({ id = '' }) => id, most: 3 })
 const logIn = (userId: string) => {
   useSessionStore().keepToken(`token of ${userId}`)
   useSessionStore().keepUser({ userId, userType: 2, username: '' })
@@ -55,23 +53,6 @@ test('a record outlives the app and the login, and no other buyer sees it', () =
   expect(idsOf(records)).toEqual(['b'])
   logIn('7')
   expect(openApp().all()).toMatchObject([{ id: 'a', at: 3 }])
-})
-
-test('what an older app kept elsewhere is known, and moves with the next change', () => {
-  const buyerId = '7'
-  writeStorage('sent', [{ id: 'a', at: 4, buyerId }])
-  const old = ['a', 'b', 'c'].map((id) => ({ id, at: 1, buyerId: id === 'c' ? '8' : buyerId }))
-  writeStorage('sent before', old)
-  const records = openApp({ key: 'sent before', as: { at: 0 } })
-  const known = [
-    { id: 'a', at: 4 },
-    { id: 'b', at: 0 },
-  ]
-  expect(records.all()).toMatchObject(known)
-  records.keep({ id: 'd', at: 5 })
-  expect([openApp().all(), isStored('sent before')]).toMatchObject([[{ id: 'd' }, ...known], false])
-  logIn('8')
-  expect(idsOf(openApp())).toEqual(['c'])
 })
 
 test('a full storage hides nothing: what it still holds is older than what the app knows', () => {

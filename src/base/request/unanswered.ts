@@ -1,9 +1,8 @@
 import { buyerOfPages } from '@/base/login/session'
 import { readStorage, removeStorage, writeStorage } from '@/base/storage'
 import { toText } from '@/base/values'
-import { steadyNow } from '@/host/clock'
 import { tabStorage } from '@/host/frame/tabStorage'
-import { serverTime } from './serverTime'
+import { noteMoment, timeSinceMoment } from './serverTime'
 
 interface Unanswered<T> {
   /** one of `UNANSWERED_KEYS`: a cleared cache keeps those */
@@ -12,12 +11,10 @@ interface Unanswered<T> {
   idOf: (record: Partial<T>) => string
   /** for each buyer; older ones give way */
   most: number
-  /** Where an older app has kept some of them, and what tells them apart here. They move with the next change. */
-  former?: { key: string; as: Partial<T> }
 }
 
-/** Set by `keep`. A record without it is from an older app, and of whoever is here. */
-type Owned = { buyerId?: string }
+/** Set by `keep`. */
+type Owned = { buyerId: string }
 
 type Changes<T> = [id: string, record: T | null][]
 
@@ -42,37 +39,26 @@ function writeTab<T>(key: string, changes: Changes<T>): void {
  * What a buyer has sent without hearing what became of it: orders, payments, refunds. Kept on the phone and shown to
  * nobody else, it outlives the page, the login, a cleared cache and the app. Ids and times only: no texts, no addresses.
  */
-export function unansweredRecords<T extends object>({ key, idOf, most, former }: Unanswered<T>) {
+export function unansweredRecords<T extends object>({ key, idOf, most }: Unanswered<T>) {
   type Kept = T & Owned
   /** What a full storage did not take, by id; null for a record that is gone. The tab keeps it over a reload. */
   const unwritten = new Map(readTab<Kept>(key))
 
-  const readStored = (from: string): Kept[] =>
-    [readStorage(from)].flat().filter((one): one is Kept => idOf(Object(one) as Partial<T>) !== '')
-
   /** Read each time: another tab may have written. */
   function ofEverybody(): Kept[] {
-    const stored = readStored(key)
-    if (former) {
-      const known = new Set(stored.map(idOf))
-      const moving = readStored(former.key).filter((one) => !known.has(idOf(one)))
-      stored.push(...moving.map((one) => ({ ...one, ...former.as })))
-    }
+    const stored = [readStorage(key)].flat().filter((one): one is Kept => idOf(Object(one) as Partial<T>) !== '')
     const newest = [...unwritten.values()].filter((one) => one !== null).reverse()
     return [...newest, ...stored.filter((one) => !unwritten.has(idOf(one)))]
   }
 
   function write(): void {
     const records = ofEverybody()
-    if (records.length ? writeStorage(key, records) : removeStorage(key)) {
-      unwritten.clear()
-      if (former) removeStorage(former.key)
-    }
+    if (records.length ? writeStorage(key, records) : removeStorage(key)) unwritten.clear()
     writeTab(key, [...unwritten])
   }
 
   /** newest first */
-  const all = (): T[] => ofEverybody().filter(({ buyerId }) => buyerId === undefined || buyerId === buyerOfPages())
+  const all = (): T[] => ofEverybody().filter(({ buyerId }) => buyerId === buyerOfPages())
 
   return {
     all,
@@ -114,14 +100,7 @@ interface Sendings {
 export function unheardSendings<T extends { id: string }>({ key, rememberedFor }: Sendings) {
   type Sent = T & { /** ms */ sentAt: number }
   const records = unansweredRecords<Sent>({ key, idOf: ({ id }) => toText(id), most: 20 })
-  /** When those of this start were sent, on the clock that no correction moves. */
-  const sentHere = new Map<string, number>()
-
-  function ageOf({ id, sentAt }: Sent): number {
-    const here = sentHere.get(id)
-    return here === undefined ? serverTime() - sentAt : steadyNow() - here
-  }
-  const unheard = () => records.all().filter((one) => ageOf(one) < rememberedFor)
+  const unheard = () => records.all().filter(({ sentAt }) => timeSinceMoment(sentAt) < rememberedFor)
 
   return {
     unheard,
@@ -131,9 +110,8 @@ export function unheardSendings<T extends { id: string }>({ key, rememberedFor }
     remember(sending: T) {
       const { id } = sending
       const earlier = unheard().find((one) => one.id === id)
-      const sent: Sent = { ...sending, sentAt: serverTime() }
+      const sent: Sent = { ...sending, sentAt: noteMoment() }
       records.keep(sent)
-      sentHere.set(id, steadyNow())
       return {
         sent,
         /** This try made nothing; an earlier one that nobody has answered may have. */

@@ -5,7 +5,7 @@ import { modal } from '@/host/ui'
 import { lookInTime, untilShown } from './behind'
 import { DroppedError } from './droppedError'
 import { RefusedError, UnansweredError, UnknownEndError } from './request'
-import { serverTime } from './serverTime'
+import { noteMoment, timeSinceMoment } from './serverTime'
 
 /**
  * For forms that make something new, an address say. The answer got lost, the buyer taps "保存" again: was the address
@@ -109,8 +109,8 @@ export function useWish<S, R>(making: Making<S, R>) {
 
   /** "none" counts when all of the server's records must know the last try. */
   function look(): Promise<Look<R, S>> {
-    const last = Math.max(...state.tries.map(({ sentAt = 0 }) => sentAt))
-    return lookInTime(lookOnce, (seen) => typeof seen !== 'string', serverTime() - last)
+    const passed = Math.min(...state.tries.map(({ sentAt = 0 }) => timeSinceMoment(sentAt)))
+    return lookInTime(lookOnce, (seen) => typeof seen !== 'string', passed)
   }
 
   async function lookPatiently(): Promise<Look<R, S>> {
@@ -174,7 +174,7 @@ export function useWish<S, R>(making: Making<S, R>) {
     const place = placeOf(wanted)
     const earlier = state.tries.find((one) => placeOf(one.sent) === place)
     const mine: Try<S> = { sent: wanted, known: earlier ? earlier.known : before.get(place)?.known }
-    mine.sentAt = serverTime()
+    mine.sentAt = noteMoment()
     state.tries = [...state.tries, mine]
     const isSameAccount = sameAccount()
     try {
@@ -188,7 +188,7 @@ export function useWish<S, R>(making: Making<S, R>) {
       if (failure instanceof DroppedError) throw failure
       // refused: this try has made nothing. An earlier one without an answer still may have
       const isLost = failure instanceof UnansweredError
-      if (isLost) mine.sentAt = serverTime() // it may have acted just now
+      if (isLost) mine.sentAt = noteMoment() // it may have acted just now
       state.tries = state.tries.filter((one) => isLost || one !== mine)
       if (!state.tries.length || isHandledAuthError(failure)) throw failure
       const seen = await look().catch(() => 'unknown' as const)

@@ -16,6 +16,8 @@ export interface KeptForm {
   sent?: object[]
   /** by list; nothing where the buyer has changed none */
   pictures?: (unknown[] | undefined | null)[]
+  /** how many more were on their way */
+  missing?: number
   /** for what makes a new record */
   wish?: WishState
 }

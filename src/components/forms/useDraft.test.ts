@@ -73,16 +73,21 @@ test.each([
       correct: () => Promise.resolve(),
       page: { isOnTop: () => true },
     })
-    const pictures = [{ imageItems, restoreImages: (items: string[]) => void (imageItems.value = items) }]
+    const unfinished = shallowRef(0)
+    const restoreImages = (items: string[]) => void (imageItems.value = items)
+    const pictures = [{ imageItems, unfinished, uploading: shallowRef(false), restoreImages }]
     const { result, close } = inPage(() => useDraft({ text: '' }, { pictures, wish }))
     result.resumeDraft('form')
-    return { form: result.form, imageItems, wish, close }
+    return { form: result.form, imageItems, unfinished, wish, close }
   }
   logIn('7')
-  const { form, imageItems, wish, close } = open()
+  const said: string[] = []
+  replaceHost({ ui: { toast: ({ title }) => void said.push(title) } })
+  const { form, imageItems, unfinished, wish, close } = open()
   form.value.text = 'typed'
   await settle()
   imageItems.value = ['photo']
+  unfinished.value = 2
   await settle()
   void wish.make('sent')
   await settle()
@@ -94,6 +99,7 @@ test.each([
   logIn('7')
   const again = open()
   expect([again.form.value.text, again.imageItems.value]).toEqual([left, left ? ['photo'] : []])
+  expect(said).toEqual(left ? ['2张图片未上传，请重新选择'] : [])
   expect(again.wish.held()).toEqual(left ? { tries: [{ sent: 'sent', sentAt: expect.any(Number) }] } : undefined)
 })
 

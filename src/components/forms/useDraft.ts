@@ -2,15 +2,19 @@ import { ref, toRaw, watch, type Ref } from 'vue'
 import { buyerOfPages, isBuyerAwaited, isSessionValid } from '@/base/login/session'
 import type { WishState } from '@/base/request/wish'
 import { onPageUnload } from '@/host/pages'
+import { toast } from '@/host/ui'
 import { changedElsewhere } from './changedElsewhere'
 import { findKeptForm, formKey, keepForm, type KeptForm } from './keptForms'
 
 /** A list of `useImageUploader` or `usePrivateImageUploads`. */
 interface DraftPictures<T> {
   imageItems: Ref<T[]>
+  uploading: Ref<boolean>
   /** for pictures that not everybody may see */
   withoutLink?: (item: T) => T
   restoreImages: (items: T[]) => void
+  /** how many are on their way */
+  unfinished?: Ref<number>
   /** for pictures that come with the record: only changed ones are the buyer's to keep */
   areChanged?: () => boolean
 }
@@ -91,22 +95,26 @@ export function useDraft<T extends object, P = never>(
     return wanted
   }
 
+  const countUnfinished = () => pictures.reduce((sum, { unfinished }) => sum + (unfinished?.value ?? 0), 0)
+
   /** Undefined when nothing would be lost. */
   function content(): KeptForm | undefined {
     const held = pictures.map(({ imageItems, areChanged, withoutLink = (item) => item }) =>
       areChanged?.() === false ? undefined : imageItems.value.map(withoutLink),
     )
     const open = wish?.held()
-    if (!open && !isChanged() && !held.some((items) => items?.length)) return undefined
+    const missing = countUnfinished()
+    if (!open && !isChanged() && !missing && !held.some((items) => items?.length)) return undefined
     const isWhole = record !== undefined // before it comes the rest of a unit isn't known
-    return { typed: isWhole ? whole(typed(), toRaw(form.value)) : typed(), sent, pictures: held, wish: open }
+    return { typed: isWhole ? whole(typed(), toRaw(form.value)) : typed(), sent, pictures: held, missing, wish: open }
   }
-  function restore({ typed, sent: before = [], pictures: held = [], wish: open }: KeptForm): void {
+  function restore({ typed, sent: before = [], pictures: held = [], missing, wish: open }: KeptForm): void {
     Object.assign(form.value, typed)
     if (!record) resumed = Object.keys(typed)
     sent = before as T[]
     held.forEach((items, i) => items && pictures[i]?.restoreImages(items as P[]))
     if (open) wish?.resume(open)
+    if (missing) toast({ title: `${missing}张图片未上传，请重新选择` })
   }
 
   const userId = buyerOfPages() // the login may have ended while the page opened
@@ -115,7 +123,7 @@ export function useDraft<T extends object, P = never>(
   const keep = (kept?: KeptForm, isOpen = false) => void (key.value && keepForm(key.value, kept, isOpen))
 
   watch(
-    [key, form, () => wish?.held(), ...pictures.map(({ imageItems }) => imageItems)],
+    [key, form, () => wish?.held(), countUnfinished, ...pictures.map(({ imageItems }) => imageItems)],
     () => keep(isAwaited() ? content() : undefined, true),
     { deep: true },
   )
@@ -140,5 +148,17 @@ export function useDraft<T extends object, P = never>(
     resumed = []
   }
 
-  return { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft }
+  return {
+    form,
+    isChanged,
+    takeAnswer,
+    takeRecord,
+    putUpon,
+    resumeDraft,
+    endDraft,
+    /** Photos are on their way. */
+    isUploading: () => pictures.some(({ uploading }) => uploading.value),
+    /** A new record was sent, and nobody has heard yet whether it was made. */
+    isWishOpen: () => wish?.held() !== undefined,
+  }
 }

@@ -19,17 +19,19 @@ const unheard = {
 export function useLeaveQuestion(o: {
   page: OwnPage
   isDirty: () => boolean
-  /** It is on its way, or nobody knows what came of it. */
+  /** both from `useSubmit` */
+  isSent: () => boolean
   mayBeSent: () => boolean
   /** the way out where no page lies below */
   leaveAlone?: () => Promise<void>
 }) {
+  const isAtRisk = () => !o.isSent() && o.isDirty()
   let isAsking = false
   let isLeaving = false
 
   async function askToLeave(): Promise<void> {
     if (isAsking) return
-    if (o.isDirty()) {
+    if (isAtRisk()) {
       isAsking = true
       const { confirm } = await modal({ ...(o.mayBeSent() ? unheard : unsent), ofPage: true })
       isAsking = false
@@ -40,7 +42,7 @@ export function useLeaveQuestion(o: {
   }
 
   onSystemBack(() => {
-    if (isLeaving || !o.isDirty()) return false
+    if (isLeaving || !isAtRisk()) return false
     void askToLeave()
     return true
   })

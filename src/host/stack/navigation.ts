@@ -63,7 +63,7 @@ let turn: Promise<unknown> = Promise.resolve()
  * One navigation after the other, each once the handler that asked for it has ended and its watchers have run: what
  * they store or send belongs to the time before.
  */
-export function inTurn<T>(work: () => Promise<T>): Promise<T> {
+export function navigateInTurn<T>(work: () => Promise<T>): Promise<T> {
   const result = turn.then(() => nextTick()).then(work)
   turn = result.catch(() => {})
   return result
@@ -103,7 +103,7 @@ function closeAside(page: Page): void {
 
 /** The top page gives its place to the one that has waited behind it. False when that is gone by then. */
 function bringBack(aside: Page): Promise<boolean> {
-  return inTurn(async () => {
+  return navigateInTurn(async () => {
     const page = topPage()
     if (page?.aside !== aside) return false
     page.aside = undefined
@@ -133,12 +133,12 @@ export function openFirstPage(): Page {
   page.lostOpeners = lostOpeners()
   stack.push(page)
   // first in line: what the tap opens comes to lie upon it
-  window.addEventListener('click', () => lacksGround() && void inTurn(layGround), true)
+  window.addEventListener('click', () => lacksGround() && void navigateInTurn(layGround), true)
   const failed = (failure: unknown): PageContent => {
     log('error', '[host] the first page did not load:', failure)
     return { page: StartFailure }
   }
-  void inTurn(async () => {
+  void navigateInTurn(async () => {
     const content = fetchContent(page.record).catch(failed)
     await new Promise<void>(nextTurn)
     await open(page, await content, 0)
@@ -153,7 +153,7 @@ export function openFirstPage(): Page {
 
 /** The browser stands at an entry that belongs to no page: the top page makes way and the entry gets its page. */
 export async function openAddressInBar(): Promise<void> {
-  await inTurn(async () => {}) // a navigation under way sets the address right itself
+  await navigateInTurn(async () => {}) // a navigation under way sets the address right itself
   const page = topPage()
   const key = entryBelow()?.key ?? currentKey() // the page below has an entry of its own, and stands there once
   if (!page || (page.entryKey && key === page.entryKey)) return
@@ -183,7 +183,7 @@ async function openOnTop(o: PushOptions, failure?: unknown): Promise<NavResult> 
   pushing = true
   let unlockAfter = 0
   try {
-    return await inTurn(async () => {
+    return await navigateInTurn(async () => {
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
       const opener = topPage()
       hideTopPage()
@@ -218,7 +218,7 @@ async function openInPlace(o: InPlace, failure?: unknown): Promise<NavResult> {
   const retry = (reason: unknown) => openInPlace(o, reason)
   const content = contentAtHand(page.record) ?? (await awaitContent({ page, url, api, failure, retry }))
   if (!content) return { opened: false }
-  return inTurn(async () => {
+  return navigateInTurn(async () => {
     const left = kind === 'replace' ? stack.length - 1 : 0
     const leaving = stack[left]
     if (o.opener && !leaving?.lostOpeners?.includes(o.opener)) return { opened: false } // a second press
@@ -279,7 +279,7 @@ const WRITING = 1000
 /** The app starts anew on this page: nothing that it holds in memory outlives that, and no answer on its way. */
 export async function restart({ url }: { url: string }): Promise<void> {
   dropAwaited()
-  await inTurn(async () => {
+  await navigateInTurn(async () => {
     await Promise.race([storageWritten(), new Promise<void>((resolve) => after(WRITING, resolve))])
     const { route, query } = readAddress(url)
     await reloadAt(writeAddress(route, query))
@@ -303,7 +303,7 @@ export async function back({ count = 1, duration = SLIDE, isWanted }: BackOption
   const succeed = intercept('back', { count })
   if (!succeed) return
   if (!isWanted) dropAwaited() // else a page closes by itself, and the buyer still gets the one that he has tapped
-  const opener = await inTurn(async () => {
+  const opener = await navigateInTurn(async () => {
     if (isWanted && !isWanted()) return
     const lost = lostOpener()
     if (lost) return lost
@@ -329,7 +329,7 @@ export function setQuery(query: Record<string, string>): void {
   const page = topPage()
   if (!page) return
   Object.assign(page, readAddress(writeAddress(page.route, query)))
-  void inTurn(() => followStack())
+  void navigateInTurn(() => followStack())
 }
 
 export function setTitle(text: string): void {

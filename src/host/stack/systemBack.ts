@@ -2,7 +2,7 @@ import { callSafely } from '../callSafely'
 import { pressLayerBack } from '../layers'
 import { log } from '../log'
 import { followStack, leaveBrowser, type BrowserMove } from './history'
-import { back, inTurn, openAddressInBar } from './navigation'
+import { back, navigateInTurn, openAddressInBar } from './navigation'
 import { dropAwaited } from './pageFiles'
 import { stack, topPage } from './stack'
 
@@ -34,6 +34,6 @@ export async function followBrowser({ key, forward, toGround }: BrowserMove): Pr
   } catch (failure) {
     log('warn', '[host] the browser has moved, the page has not:', failure)
   } finally {
-    await inTurn(() => followStack())
+    await navigateInTurn(() => followStack())
   }
 }

@@ -34,7 +34,7 @@ const answers: Record<string, () => unknown> = {
 
 const logIn = () => {
   setActivePinia(createPinia())
-  return memoryStorage({ token: 'mine', user_info: { userId: '7' } })
+  return memoryStorage({ token: 'mine', user_info: { userId: '7' }, last_buyer_id: '7' })
 }
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 

@@ -5,6 +5,7 @@ import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
 import { useAnswer } from '@/base/useAnswer'
 import { useDraft } from '@/components/forms/useDraft'
+import { useSubmit } from '@/components/forms/useSubmit'
 import { onPageLoad } from '@/host/pages'
 import { pickOne, toast } from '@/host/ui'
 import {
@@ -31,7 +32,9 @@ const nothingSent = {
 export function useReturnShipment() {
   const page = useOwnPage()
   const evidence = useImageUploader({ maxCount: MAX_PICTURES, scene: 'aftersales', noun: '凭证' })
-  const { form, resumeDraft, endDraft } = useDraft(nothingSent, { pictures: [evidence] })
+  const draft = useDraft(nothingSent, { pictures: [evidence] })
+  const { form, resumeDraft } = draft
+  const submission = useSubmit(draft, (failure) => showError(failure, '提交退货信息失败'))
 
   const aftersaleId = ref('')
   const {
@@ -43,9 +46,7 @@ export function useReturnShipment() {
     logText: '[ReturnShipment] 获取售后详情失败:',
   })
   const detail = computed(() => loaded.value?.[0])
-  /** Stays on after a success, until the page has gone. */
-  const submitting = ref(false)
-  const isBusy = computed(() => loading.value || evidence.uploading.value || submitting.value)
+  const isBusy = computed(() => loading.value || submission.isBusy.value)
 
   onPageLoad((query) => {
     aftersaleId.value = (query.aftersaleId ?? '').trim()
@@ -63,7 +64,7 @@ export function useReturnShipment() {
     const items = companies.map(({ companyName }) => companyName)
     const index = Math.max(0, items.indexOf(form.value.selectedCompany?.companyName ?? ''))
     const picked = await pickOne({ title: '物流公司', items, index })
-    if (picked !== undefined && !submitting.value) form.value.selectedCompany = companies[picked]
+    if (picked !== undefined && !submission.submitting.value) form.value.selectedCompany = companies[picked]
   }
 
   /** What goes to the server; a text tells the buyer what is missing. */
@@ -91,12 +92,10 @@ export function useReturnShipment() {
 
   async function submit(): Promise<void> {
     const { id } = detail.value ?? {}
-    if (evidence.uploading.value) return toast({ title: '凭证上传中' })
-    if (!id || isBusy.value) return
+    if (!id || loading.value) return
     const request = toRequest(id)
     if (typeof request === 'string') return toast({ title: request })
-    submitting.value = true
-    try {
+    await submission.submitOnce(async () => {
       const { isMine } = await sendSingle({
         of: `return of ${id}`,
         wanted: request,
@@ -107,15 +106,11 @@ export function useReturnShipment() {
         },
         holds: isSent,
       })
-      endDraft()
       notifyOrderDataChanged()
       if (isMine) toast({ title: '退货信息已提交', icon: 'success' })
       else toast({ title: '该商品已提交过退货信息，请核对' })
       page.closeAfter(LEAVE_AFTER)
-    } catch (failure) {
-      submitting.value = false
-      showError(failure, '提交退货信息失败')
-    }
+    })
   }
 
   return {
@@ -128,7 +123,7 @@ export function useReturnShipment() {
     setReturnMethod,
     chooseCompany,
     evidence,
-    submitting,
+    submitting: submission.submitting,
     isBusy,
     submit,
   }

@@ -26,7 +26,7 @@ async function lookForChange(change: CartRequest): Promise<boolean> {
   const look = async () => {
     const request = cart.startRequest()
     const snapshot = await fetchCartGroupList()
-    return { request, snapshot, isDone: !change.isSameBuyer() || cart.hasChange(snapshot, change) }
+    return { request, snapshot, isDone: !change.isSameLogin() || cart.hasChange(snapshot, change) }
   }
   try {
     const { request, snapshot, isDone } = await lookInTime(look, (seen) => seen.isDone)
@@ -55,7 +55,7 @@ export async function sendCartChange(
     return { isDone: true }
   } catch (failure) {
     log('error', `[Cart] ${name}:`, failure)
-    const isLoginGone = () => isHandledAuthError(failure) || !change.isSameBuyer()
+    const isLoginGone = () => isHandledAuthError(failure) || !change.isSameLogin()
     const look = () => (failure instanceof UnansweredError ? lookForChange(change) : lookAtCart())
     const isKnown = isLoginGone() || (await look())
     const goesBack = cart.undoChange(change)

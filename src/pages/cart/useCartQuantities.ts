@@ -43,7 +43,7 @@ export function useCartQuantities(o: { isDeleting: (id: string) => boolean; conf
 
   async function send(line: Line, request: CartRequest): Promise<boolean> {
     const { isDone, failure } = await sendCartChange(request, '更新数量失败', async () => {
-      if (!request.isSameBuyer()) throw new DroppedError()
+      if (!request.isSameLogin()) throw new DroppedError()
       const showsAll = cart.setCartOperationResult(await updateCartQuantity(line), request)
       if (!showsAll) void lookAtCart() // the same goods may have been added to the line meanwhile
     })

@@ -1,5 +1,5 @@
 import { UnansweredError } from '@/base/request/request'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showErrorToast, showFailure } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { selectCartItems, type CartGroup, type CartItem } from '@/shared/cart/cart'
 import { cartItemsOf, isCartItemSelected } from '@/shared/cart/cartLines'
@@ -23,12 +23,12 @@ export function useCartSelection() {
     const select = () => selectCartItems(ids, checked)
 
     changes.queueTick(async (isNewest) => {
-      if (!change.isSameBuyer()) return
+      if (!change.isSameLogin()) return
       const { isDone, failure } = await sendCartChange(change, failureText, async () => {
         try {
           await select()
         } catch (failure) {
-          if (isNewest() || !change.isSameBuyer()) throw failure
+          if (isNewest() || !change.isSameLogin()) throw failure
           // what was tapped since tells what the buyer wants; the next load tells what the server made of it
           log('error', `[Cart] ${failureText}:`, failure)
           if (failure instanceof UnansweredError) await select().catch(() => {})
@@ -37,7 +37,8 @@ export function useCartSelection() {
         if (isNewest() && hasCouponTip(ids)) void lookAtCart() // it was counted with the old ticks
       })
       const isRefused = !!failure && !(failure instanceof UnansweredError)
-      if (isRefused || !isDone) showFailure(failure, isRefused ? errorMessageOf(failure, failureText) : failureText)
+      if (isRefused) showErrorToast(failure, failureText)
+      else if (!isDone) showFailure(failure, failureText)
     })
   }
 

@@ -130,7 +130,7 @@ test('whoever touches the page before the splash comes has begun: nothing covers
 test('the splash waits until nothing lies over the page', async () => {
   phone.content.clear()
   const { home } = await startApp({ answerAfter: 500 })
-  const { coverScreen, takeTurn } = await import('@/host/screen')
+  const { coverScreen, takeScreenTurn } = await import('@/host/screen')
   const uncover = coverScreen()
   await pass(500)
   expect(home.launchSplash.isVisible.value).toBe(false)
@@ -138,7 +138,7 @@ test('the splash waits until nothing lies over the page', async () => {
   await pass(0)
   expect(home.launchSplash.isVisible.value).toBe(true)
   const next = vi.fn()
-  void takeTurn().then(next)
+  void takeScreenTurn().then(next)
   await pass(0)
   expect(next).not.toHaveBeenCalled()
   home.launchSplash.skip()

@@ -1,5 +1,5 @@
 import { nextTick, ref, watch } from 'vue'
-import { helpful, oneAtATime } from '@/base/lateAnswers'
+import { oneAtATime, waitBriefly } from '@/base/lateAnswers'
 import { fetchFinderAhead } from '@/base/place/useLocation'
 import { createPageRefreshGate, HOME_REFRESH_INTERVAL } from '@/base/navigation/refreshGate'
 import { openPage } from '@/base/navigation/router'
@@ -83,7 +83,7 @@ export function useHomePage({ refreshParts }: { refreshParts: () => Promise<unkn
   /** What the buyer asks for does not wait for a phone that still looks for its position. */
   function reload(): Promise<unknown> {
     const goods = [recommend.recommendRefresh(), askForCategories()]
-    const asked = Promise.all([...goods, helpful(Promise.all([refreshParts(), refreshNotice()]))])
+    const asked = Promise.all([...goods, waitBriefly(Promise.all([refreshParts(), refreshNotice()]))])
     void loadHomeData()
     return asked
   }

@@ -1,5 +1,5 @@
 import { computed, type Ref } from 'vue'
-import { helpful, newestWins } from '@/base/lateAnswers'
+import { newestWins, waitBriefly } from '@/base/lateAnswers'
 import { usePageState } from '@/base/navigation/pageState'
 import { locationKey, type ProductLocation } from '@/base/place/region'
 import { showFailure } from '@/base/request/showError'
@@ -46,7 +46,7 @@ async function refresh({ place, isRenewal }: Refresh): Promise<void> {
 
   // products that are there don't wait a minute for an answer that has got lost
   const inTime = searched.then(
-    () => helpful(fixedProducts),
+    () => waitBriefly(fixedProducts),
     () => fixedProducts,
   )
   const [fixed] = await Promise.allSettled([Promise.race([fixedProducts, inTime])])

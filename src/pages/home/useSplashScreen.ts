@@ -1,11 +1,11 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { formatDate } from '@/base/format'
-import { helpful, oneAtATime } from '@/base/lateAnswers'
+import { oneAtATime, waitBriefly } from '@/base/lateAnswers'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { readStorage, writeStorage } from '@/base/storage'
 import { after, every, now } from '@/host/clock'
 import { log } from '@/host/log'
-import { takeTurn } from '@/host/screen'
+import { takeScreenTurn } from '@/host/screen'
 import { fetchCurrentSplashScreen, type SplashImage, type SplashScreen } from '@/shared/cms/cms'
 import { fetchSplash } from './splashFile'
 
@@ -91,8 +91,8 @@ export function useSplashScreen(position: number, { mayShow }: { mayShow: () => 
       if (!screen?.id || screen.position !== position) return false
       const images = toDisplayImages(screen.images)
       if (!images.length || !isDue(screen)) return false
-      if (!(await helpful(fetchSplash()))) return false // the buyer would see a white screen in its place
-      leaveScreen = await takeTurn()
+      if (!(await waitBriefly(fetchSplash()))) return false // the buyer would see a white screen in its place
+      leaveScreen = await takeScreenTurn()
       if (!mayShow()) {
         leaveScreen()
         hasInitialized.value = false

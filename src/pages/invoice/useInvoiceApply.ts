@@ -3,9 +3,10 @@ import { openPage, replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { mayHaveMoved } from '@/base/request/sendChange'
 import { sendSingle } from '@/base/request/sendSingle'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showErrorToast } from '@/base/request/showError'
 import { useAnswer } from '@/base/useAnswer'
 import { useDraft } from '@/components/forms/useDraft'
+import { useSubmit } from '@/components/forms/useSubmit'
 import { log } from '@/host/log'
 import { onPageLoad, openerChannel } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -44,7 +45,8 @@ async function findOpenApplication(subOrderId: string): Promise<InvoiceApplicati
 export function useInvoiceApply() {
   const { leaveAfter } = useOwnPage()
   const opener = openerChannel()
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(emptyApplicationForm)
+  const draft = useDraft(emptyApplicationForm)
+  const { form, takeAnswer, resumeDraft } = draft
   const subOrderId = ref('')
   const {
     value: setting,
@@ -87,17 +89,21 @@ export function useInvoiceApply() {
 
   const canSubmit = computed(() => setting.value?.invoiceEnabled !== 0 && subOrderId.value !== '')
 
-  const submitting = ref(false)
+  const { submitting, submitOnce } = useSubmit(draft, (failure) => {
+    log('error', '[InvoiceApply] 提交开票申请失败:', failure)
+    showErrorToast(failure, '提交失败')
+    if (mayHaveMoved(failure)) notifyOrderDataChanged() // his orders still offer it
+  })
+
   async function submit(): Promise<void> {
-    if (submitting.value || !canSubmit.value) return
+    if (!canSubmit.value) return
     const problem = applicationProblem(form.value)
     if (problem) return toast({ title: problem })
-    submitting.value = true // after a success until the page has gone
     const sent = { ...form.value }
     const ids = { subOrderId: subOrderId.value }
     const request = toApplyRequest(ids.subOrderId, sent)
-    let applicationId = ''
-    try {
+    await submitOnce(async () => {
+      let applicationId = ''
       const { isMine, present } = await sendSingle({
         of: `invoice of ${ids.subOrderId}`,
         wanted: request,
@@ -105,7 +111,6 @@ export function useInvoiceApply() {
         find: () => findOpenApplication(ids.subOrderId),
         holds: (application) => isSameApplication(application, sent),
       })
-      endDraft()
       notifyOrderDataChanged()
       opener?.emit('invoiceApplied') // the buyer may be back there already
       leaveAfter(0, () => {
@@ -116,12 +121,7 @@ export function useInvoiceApply() {
         toast({ title: '该订单已提交过开票申请，请核对' })
         void replacePage('/pages/invoice/detail', ids)
       })
-    } catch (failure) {
-      submitting.value = false
-      log('error', '[InvoiceApply] 提交开票申请失败:', failure)
-      showFailure(failure, errorMessageOf(failure, '提交失败'))
-      if (mayHaveMoved(failure)) notifyOrderDataChanged() // his orders still offer it
-    }
+    })
   }
 
   return {

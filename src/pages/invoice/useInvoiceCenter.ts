@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showErrorToast } from '@/base/request/showError'
 import { onPageShow } from '@/host/pages'
 import { INVOICE_CENTER_TABS, INVOICE_STATUS_TABS, type InvoiceCenterTab } from '@/shared/invoice/invoiceRules'
 import { findInvoicePage, type InvoiceApplication } from '@/shared/invoice/invoices'
@@ -31,7 +31,7 @@ function useApplications(invoiceStatus: number) {
     const failure = pages.error.value
     if (pages.loading.value) return
     if (!failure) hasLoaded.value = true
-    else if (pages.list.value.length) showFailure(failure, errorMessageOf(failure, '获取发票列表失败')) // else the page tells
+    else if (pages.list.value.length) showErrorToast(failure, '获取发票列表失败') // else the page tells
   }
 
   return {

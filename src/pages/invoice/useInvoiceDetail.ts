@@ -4,7 +4,7 @@ import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { usePageLoading } from '@/base/navigation/usePageLoading'
 import { UnansweredError, UnknownEndError } from '@/base/request/request'
 import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showErrorToast } from '@/base/request/showError'
 import { isEmail } from '@/base/validation'
 import { fileTypeOf, openDocument } from '@/host/files'
 import { log } from '@/host/log'
@@ -35,7 +35,7 @@ export function useInvoiceDetail() {
   } = useOrderAnswer(() => getInvoiceDetail(subOrderId.value, applicationId), {
     logText: '[InvoiceDetail] 获取发票详情失败:',
     statusShown: (): string => (isClosed.value ? 'closed' : 'open'), // orders offer another one when the merchant has closed it
-    tell: (failure) => showFailure(failure, errorMessageOf(failure, '获取发票详情失败')),
+    tell: (failure) => showErrorToast(failure, '获取发票详情失败'),
   })
   async function fetchDetail(): Promise<void> {
     if (subOrderId.value) await reload()
@@ -63,7 +63,7 @@ export function useInvoiceDetail() {
   const isBusy = computed(() => operating.value || isOutdated.value)
   function fail(logText: string, title: string, failure: unknown) {
     log('error', `[InvoiceDetail] ${logText}失败:`, failure)
-    showFailure(failure, errorMessageOf(failure, title))
+    showErrorToast(failure, title)
   }
 
   async function handleCancel(): Promise<void> {

@@ -2,9 +2,10 @@ import { computed, ref, shallowRef } from 'vue'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { awaited } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showErrorToast } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { useDraft } from '@/components/forms/useDraft'
+import { useSubmit } from '@/components/forms/useSubmit'
 import { log } from '@/host/log'
 import { onPageLoad } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -45,11 +46,12 @@ export function useInvoiceTitleEdit() {
     correct: ({ invoiceId }, body) => update(invoiceId, body),
     page,
   })
-  const { form, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyTitleForm, {
+  const draft = useDraft(emptyTitleForm, {
     asKept: formAsSaved,
     unit: PAYER,
     wish: newTitle,
   })
+  const { form, takeRecord, putUpon, resumeDraft } = draft
 
   /** of the title to change; "" for a new one */
   const id = ref('')
@@ -104,23 +106,20 @@ export function useInvoiceTitleEdit() {
     return toTitleBody(title)
   }
 
-  const submitting = ref(false)
+  const { submitting, submitOnce } = useSubmit(draft, (failure) => {
+    log('error', '[InvoiceTitleEdit] 保存发票抬头失败:', failure)
+    showErrorToast(failure, '保存失败')
+  })
+
   async function submit(): Promise<void> {
-    if (submitting.value) return
     const problem = titleProblem(form.value)
     if (problem) return toast({ title: problem })
-    submitting.value = true // after a success until the page has gone
     const body = toTitleBody(form.value)
-    try {
+    await submitOnce(async () => {
       await (id.value ? update(id.value, body, putUponPresent) : newTitle.make(body))
-      endDraft()
       if (page.isOnTop()) toast({ title: '保存成功', icon: 'success' })
       page.closeAfter(LEAVE_AFTER)
-    } catch (failure) {
-      submitting.value = false
-      log('error', '[InvoiceTitleEdit] 保存发票抬头失败:', failure)
-      showFailure(failure, errorMessageOf(failure, '保存失败'))
-    }
+    })
   }
 
   return {

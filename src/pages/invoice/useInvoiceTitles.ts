@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showErrorToast } from '@/base/request/showError'
 import { useAnswer } from '@/base/useAnswer'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
@@ -25,7 +25,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
     isOwn: true,
     tell(reason) {
       const isTold = deletingId.value !== '' || !titles.value.length // by what came of the deletion, or by the page itself
-      if (!isTold) showFailure(reason, errorMessageOf(reason, '获取发票抬头失败'))
+      if (!isTold) showErrorToast(reason, '获取发票抬头失败')
     },
   })
   const titles = computed(() => value.value ?? [])
@@ -67,7 +67,7 @@ export function useInvoiceTitles({ autoFetch = true } = {}) {
       await reload()
     } catch (failure) {
       log('error', '[InvoiceTitles] 删除发票抬头失败:', failure)
-      showFailure(failure, errorMessageOf(failure, '删除失败'))
+      showErrorToast(failure, '删除失败')
       if (mayHaveMoved(failure)) await reload()
     } finally {
       deletingId.value = ''

@@ -37,6 +37,7 @@ const earlier = {
 
 beforeEach(() => {
   vi.useFakeTimers()
+  vi.advanceTimersByTime(1000) // or this return would count as the last one
   showApp()
   vi.advanceTimersByTime(7000) // since then the platform knows of all money
   calls = []
@@ -425,9 +426,11 @@ describe('the result', () => {
     await settle()
     expect([result.view.value, result.canRepay.value]).toEqual(['waiting', true])
     emit('hide')
-    showApp() // this time he comes from elsewhere
+    showApp() // he may have gone back to the other app by himself, and paid there after all
     emit('show')
-    await settle()
+    await vi.advanceTimersByTimeAsync(6000)
+    expect(result.view.value).toBe('pending')
+    await vi.advanceTimersByTimeAsync(1000)
     expect(result.view.value).toBe('waiting')
     const create = server.createPayment
     server.createPayment = () => Promise.reject(new Error(''))

@@ -7,7 +7,7 @@ import { HOME_PAGE } from '@/base/pagePath'
 import { oneOf } from '@/base/records'
 import { isSilent } from '@/base/request/droppedError'
 import { awaited, quiet } from '@/base/request/request'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showErrorToast } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageHide, onPageLoad, onPageShow, onPageUnload } from '@/host/pages'
 import { orderApi, type BuyerOrder } from '@/shared/order/orders'
@@ -185,7 +185,7 @@ export function usePaymentResult() {
       log('error', '[Payment] 重新发起支付失败:', failure)
       const isClosed = !isSilent(failure) && (await isOrderClosed())
       if (isClosed) backToCashier()
-      else if (page.isOnTop()) showFailure(failure, errorMessageOf(failure, '无法调起支付，请稍后重试'))
+      else if (page.isOnTop()) showErrorToast(failure, '无法调起支付，请稍后重试')
     }
     isRepaying.value = false
   }

@@ -1,10 +1,10 @@
-import { ref } from 'vue'
 import { everyRecord } from '@/base/lists/everyRecord'
 import { useImageUploader } from '@/base/media/useImageUploader'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { mayHaveMoved } from '@/base/request/sendChange'
 import { sendSingle } from '@/base/request/sendSingle'
 import { showError } from '@/base/request/showError'
+import { useSubmit, type SentDraft } from '@/components/forms/useSubmit'
 import { log } from '@/host/log'
 import { toast } from '@/host/ui'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
@@ -37,19 +37,20 @@ interface ReviewSending {
   isThere: (review: BuyerReview) => boolean
   /** Whether that part is what was sent. */
   holds: (review: BuyerReview) => boolean
-  endDraft: () => void
 }
 
 /** How a review goes out and its page ends. What the messages call it: "评价", "追评". */
-export function useReviewSending(logTag: string, noun: string, failureText: string) {
+export function useReviewSending(draft: SentDraft, logTag: string, noun: string, failureText: string) {
   const { closeAfter } = useOwnPage()
-  /** after a success until the page has gone */
-  const submitting = ref(false)
+  const { submitting, isBusy, submitOnce } = useSubmit(draft, (failure) => {
+    log('error', `[${logTag}] 提交${noun}失败:`, failure)
+    showError(failure, failureText)
+    if (mayHaveMoved(failure)) notifyOrderDataChanged() // his orders still offer it
+  })
 
   /** True when it was accepted. */
-  async function sendReview({ orderItemId, body, send, isThere, holds, endDraft }: ReviewSending): Promise<boolean> {
-    submitting.value = true
-    try {
+  async function sendReview({ orderItemId, body, send, isThere, holds }: ReviewSending): Promise<boolean> {
+    const isAccepted = await submitOnce(async () => {
       const { isMine } = await sendSingle({
         of: `${noun} ${orderItemId}`,
         wanted: body,
@@ -60,20 +61,14 @@ export function useReviewSending(logTag: string, noun: string, failureText: stri
         },
         holds,
       })
-      endDraft()
       notifyOrderDataChanged()
       if (isMine) toast({ title: `${noun}成功`, icon: 'success' })
       else toast({ title: `该商品已提交过${noun}，请核对` })
       closeAfter(0)
       return true
-    } catch (failure) {
-      submitting.value = false
-      log('error', `[${logTag}] 提交${noun}失败:`, failure)
-      showError(failure, failureText)
-      if (mayHaveMoved(failure)) notifyOrderDataChanged() // his orders still offer it
-      return false
-    }
+    })
+    return isAccepted ?? false
   }
 
-  return { submitting, sendReview }
+  return { submitting, isBusy, sendReview }
 }

@@ -10,8 +10,9 @@ import { reviewProblem, useReviewPictures, useReviewSending } from './reviewForm
 /** Adds a later word to a review. */
 export function useAdditionalReview() {
   const pictures = useReviewPictures()
-  const { form, resumeDraft, endDraft } = useDraft({ content: '' }, { pictures: [pictures] })
-  const { submitting, sendReview } = useReviewSending('AdditionalReview', '追评', '提交追评失败')
+  const draft = useDraft({ content: '' }, { pictures: [pictures] })
+  const { form, resumeDraft } = draft
+  const { submitting, isBusy, sendReview } = useReviewSending(draft, 'AdditionalReview', '追评', '提交追评失败')
 
   let orderItemId = ''
   const {
@@ -29,7 +30,6 @@ export function useAdditionalReview() {
   })
 
   async function submitAdditional(): Promise<boolean> {
-    if (submitting.value) return false
     const additionalContent = form.value.content.trim()
     const problem = reviewProblem(additionalContent, pictures)?.replace('评价内容', '追评内容')
     if (problem) {
@@ -45,7 +45,6 @@ export function useAdditionalReview() {
       isThere: ({ hasAdditional }) => hasAdditional,
       holds: (review) =>
         review.additionalContent === additionalContent && review.additionalImages.length === images.length,
-      endDraft,
     })
   }
 
@@ -63,6 +62,7 @@ export function useAdditionalReview() {
       facts: [reviewDetail.value?.skuSpec],
     })),
     submitting,
+    isBusy,
     submitAdditional,
   }
 }

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { openPage } from '@/base/navigation/router'
 import { quiet } from '@/base/request/request'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showErrorToast } from '@/base/request/showError'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { useOrderAnswer } from '@/shared/order/orderData'
 import { orderApi, type OrderItem } from '@/shared/order/orders'
@@ -28,7 +28,7 @@ export function useReviewProductSelection() {
     reload: fetchOrder,
   } = useOrderAnswer(() => orderApi.getBuyerOrderDetail(ids, quiet), {
     logText: '[ReviewSelection] 获取订单商品失败:',
-    tell: (failure) => showFailure(failure, errorMessageOf(failure, '获取订单商品失败')),
+    tell: (failure) => showErrorToast(failure, '获取订单商品失败'),
   })
 
   onPageLoad(({ orderId = '', subOrderId = '' }) => (ids = { orderId, subOrderId }))

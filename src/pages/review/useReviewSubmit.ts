@@ -15,11 +15,12 @@ type ScoreName = 'scoreQuality' | 'scoreLogistics' | 'scoreService'
 /** Reviews one of the things that were bought with an order. */
 export function useReviewSubmit() {
   const pictures = useReviewPictures()
-  const { form, resumeDraft, endDraft } = useDraft(
+  const draft = useDraft(
     { content: '', scoreQuality: 5, scoreLogistics: 5, scoreService: 5, anonymous: false },
     { pictures: [pictures] },
   )
-  const { submitting, sendReview } = useReviewSending('ReviewSubmit', '评价', '评价提交失败')
+  const { form, resumeDraft } = draft
+  const { submitting, isBusy, sendReview } = useReviewSending(draft, 'ReviewSubmit', '评价', '评价提交失败')
 
   // --- what it is about
 
@@ -50,7 +51,6 @@ export function useReviewSubmit() {
   // --- the review
 
   async function submitReview(): Promise<boolean> {
-    if (submitting.value) return false
     const problem = reviewProblem(form.value.content, pictures)
     if (problem) toast({ title: problem })
     const { orderItemId } = ids
@@ -70,7 +70,6 @@ export function useReviewSubmit() {
         review.images.length === images.length &&
         review.score >= Math.min(...scores) && // the server tells one for all three
         review.score <= Math.max(...scores),
-      endDraft,
     })
   }
 
@@ -83,6 +82,7 @@ export function useReviewSubmit() {
     product,
     shopName: computed(() => order.value?.shopName || order.value?.supplierName || '店铺'),
     submitting,
+    isBusy,
     setScore(name: ScoreName, value: number): void {
       form.value[name] = Math.min(5, Math.max(1, Math.round(value)))
     },

@@ -1,9 +1,9 @@
 import { computed, ref } from 'vue'
-import { helpful } from '@/base/lateAnswers'
+import { waitBriefly } from '@/base/lateAnswers'
 import { usePagination } from '@/base/lists/usePagination'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
-import { errorMessageOf, showFailure } from '@/base/request/showError'
+import { showErrorToast } from '@/base/request/showError'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -35,12 +35,12 @@ export function useReviews() {
     if (!id || openingProductId.value) return
     openingProductId.value = id
     try {
-      const detail = await helpful(fetchProductDetail(id, undefined, true)) // the product's page loads it too
+      const detail = await waitBriefly(fetchProductDetail(id, undefined, true)) // the product's page loads it too
       if (detail?.id === '') toast({ title: '商品信息不存在' })
       else if (isOnTop()) await openPage('/pages/product/detail', { id })
     } catch (failure) {
       log('error', '[Reviews] 获取商品详情失败:', failure)
-      if (isOnTop()) showFailure(failure, errorMessageOf(failure, '请求失败'))
+      if (isOnTop()) showErrorToast(failure, '请求失败')
     } finally {
       openingProductId.value = ''
     }

@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { ref } from 'vue'
 import { analytics } from '@/analytics'
-import { helpful, newestWins } from '@/base/lateAnswers'
+import { newestWins, waitBriefly } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
 import type { AuthUserInfo } from '@/base/login/session'
@@ -129,7 +129,7 @@ export function useAuth() {
     const promoterUserId = readPromoterUserId() ?? undefined
     completeLogin(await loginBySmsCode({ phone, verifyCode, clientType, promoterUserId }))
     try {
-      await helpful(refreshBuyerContext(quiet))
+      await waitBriefly(refreshBuyerContext(quiet))
     } catch (failure) {
       log('error', '[useAuth] 登录后刷新买家上下文失败:', failure)
       if (isHandledAuthError(failure)) throw failure // the login has ended again

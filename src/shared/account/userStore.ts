@@ -37,7 +37,7 @@ export const useUserStore = defineStore('user', () => {
   const defaultAddress = shallowRef<Address | null>(null)
   const currentAddress = shallowRef(readCurrentAddress())
 
-  /** by id, as `steadyNow` counts: when the app first heard of an address. What it knew at its start is older. */
+  /** by id, as `steadyNow` counts: when the app first heard of an address; 0, its start, for what was stored. */
   const heardOf = new Map<string, number>()
   /** when `addressList` was asked for */
   let listAskedAt = 0

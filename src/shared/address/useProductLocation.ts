@@ -1,6 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, onScopeDispose, ref } from 'vue'
-import { helpful } from '@/base/lateAnswers'
+import { waitBriefly } from '@/base/lateAnswers'
 import { isPermissionDenied } from '@/base/permission'
 import { locationKey, toProductLocation, toProductRegion } from '@/base/place/region'
 import { useLocation } from '@/base/place/useLocation'
@@ -34,7 +34,7 @@ function seekPlace() {
     isPlaceSought.value = true
     search = undefined
   })
-  return (search = { located, awaited: helpful(located) })
+  return (search = { located, awaited: waitBriefly(located) })
 }
 
 async function locate(): Promise<void> {

@@ -1,4 +1,4 @@
-import { helpful } from '@/base/lateAnswers'
+import { waitBriefly } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
 import { quiet } from '@/base/request/request'
 import { log } from '@/host/log'
@@ -20,7 +20,7 @@ async function findCaseId(
 ): Promise<string | undefined> {
   if (isSeen) return aftersaleId
   const asked = Promise.resolve(order).then((loaded) => loaded ?? orderApi.getBuyerOrderDetail(ids, quiet))
-  const holder = await helpful(asked, CASE_PATIENCE)
+  const holder = await waitBriefly(asked, CASE_PATIENCE)
   return holder?.aftersales.find((one) => one.aftersaleNo && one.aftersaleNo === aftersaleNo)?.id
 }
 

@@ -36,7 +36,7 @@ function serve(call: string, body: Record<string, unknown>): unknown {
 
 const logIn = () => {
   setActivePinia(createPinia())
-  return memoryStorage({ token: 'mine', user_info: { userId: '7' } })
+  return memoryStorage({ token: 'mine', user_info: { userId: '7' }, last_buyer_id: '7' })
 }
 beforeEach(() => {
   ;[cases, fates, said, waits] = [[], [], [], []]

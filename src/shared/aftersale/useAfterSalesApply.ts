@@ -6,6 +6,7 @@ import { RefusedError } from '@/base/request/request'
 import { showError } from '@/base/request/showError'
 import { useAnswer } from '@/base/useAnswer'
 import { useDraft } from '@/components/forms/useDraft'
+import { useSubmit } from '@/components/forms/useSubmit'
 import { toast } from '@/host/ui'
 import { notifyOrderDataChanged } from '@/shared/order/orderData'
 import type { OrderItem } from '@/shared/order/orders'
@@ -73,9 +74,14 @@ export function useAfterSalesApply({
   let wish = useCaseWish(page)
   /** By order: a sheet that was closed without an answer and is opened anew is still the same wish. */
   const wishes = new Map<string, typeof wish>()
-  const { form, takeAnswer, resumeDraft, endDraft } = useDraft(nothingAsked, {
+  const draft = useDraft(nothingAsked, {
     pictures: [evidence],
     wish: { held: () => wish.held(), handOn: () => wish.handOn(), resume: (held) => wish.resume(held) },
+  })
+  const { form, takeAnswer, resumeDraft, endDraft } = draft
+  const { submitting, submitOnce } = useSubmit(draft, (failure) => {
+    tellRefusal(failure)
+    showError(failure, '提交售后申请失败')
   })
 
   const step = ref<1 | 2 | 3>(1)
@@ -103,8 +109,6 @@ export function useAfterSalesApply({
   const calculatingRefundAmount = ref(false)
   const trials = newestWins()
 
-  /** Stays on after a success: nothing more is sent. */
-  const submitting = ref(false)
   const isBusy = computed(() => calculatingRefundAmount.value || evidence.isBusy.value || submitting.value)
 
   // --- the goods
@@ -292,7 +296,7 @@ export function useAfterSalesApply({
 
   /** The buyer has been told what came of it. */
   async function submit(): Promise<AftersaleApplyResult | undefined> {
-    if (submitting.value || evidence.uploading.value || calculatingRefundAmount.value) return undefined
+    if (submitting.value || calculatingRefundAmount.value) return undefined
     const { selectedReason } = form.value
     if (!subOrderId.value || !selectedItems.value.length || !selectedReason) {
       toast({ title: '售后申请信息不完整' })
@@ -302,19 +306,12 @@ export function useAfterSalesApply({
       toast({ title: '请重试或删除加载失败的凭证' })
       return undefined
     }
-    submitting.value = true
-    try {
+    return submitOnce(async () => {
       const { result, isMine } = await wish.make(toWanted(selectedReason))
-      endDraft()
       if (isMine) toast({ title: '申请成功', icon: 'success' })
       else toast({ title: ASKED_BEFORE })
       return result
-    } catch (failure) {
-      submitting.value = false
-      tellRefusal(failure)
-      showError(failure, '提交售后申请失败')
-      return undefined
-    }
+    })
   }
 
   return {

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
-import { sameBuyer } from '@/base/lateAnswers'
+import { sameLogin } from '@/base/lateAnswers'
 import { forgetWithLogin } from '@/base/login/buyerMemory'
 import { requestConfig } from '@/base/request/requestConfig'
 import { steadyNow } from '@/host/clock'
@@ -22,7 +22,7 @@ export interface CartRequest {
   readonly leftAt: number
   /** ms */
   readonly leftTime: number
-  readonly isSameBuyer: () => boolean
+  readonly isSameLogin: () => boolean
   readonly edits: readonly LineEdit[]
 }
 
@@ -88,7 +88,7 @@ export const useCartStore = defineStore('cart', () => {
   let keptUntil = 0
 
   function startRequest(made: readonly LineEdit[] = []): CartRequest {
-    return { leftAt: ++moment, leftTime: steadyNow(), isSameBuyer: sameBuyer(), edits: made }
+    return { leftAt: ++moment, leftTime: steadyNow(), isSameLogin: sameLogin(), edits: made }
   }
 
   function setTotalCount(count: number) {
@@ -120,12 +120,12 @@ export const useCartStore = defineStore('cart', () => {
   }
 
   function setCartList(snapshot: CartSnapshot, request: CartRequest) {
-    if (request.isSameBuyer()) take(snapshot, request, false)
+    if (request.isSameLogin()) take(snapshot, request, false)
   }
 
   /** False when only another load can show what the server did: this answer brought no cart, or one that is outdated. */
   function setCartOperationResult(result: CartOperationResult | undefined, request: CartRequest): boolean {
-    if (!request.isSameBuyer()) return true
+    if (!request.isSameLogin()) return true
     const answeredAt = ++moment
     const answeredTime = steadyNow()
     const snapshot = result?.cartSnapshot

@@ -1,4 +1,4 @@
-import { helpful } from '@/base/lateAnswers'
+import { waitBriefly } from '@/base/lateAnswers'
 import { hasFirstPicture } from '@/host/firstPicture'
 import { fetchCartGroupList } from './cart'
 import { useCartStore } from './cartStore'
@@ -18,7 +18,7 @@ export const loadCart = (): Promise<void> => (newestLoad = load())
 /** The same for a page: an app that opens with it has asked already, while the page's file was on its way. */
 export async function loadCartForPage(): Promise<void> {
   if (!hasFirstPicture.value && newestLoad) {
-    await helpful(newestLoad).catch(() => {}) // then the page asks, and tells what is wrong
+    await waitBriefly(newestLoad).catch(() => {}) // then the page asks, and tells what is wrong
     if (useCartStore().isLoaded) return
   }
   await loadCart()

@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { forgetBuyerMemory } from '@/base/login/buyerMemory'
 import { readAddress } from '@/shared/address/address'
@@ -14,7 +15,10 @@ const address = (addressId: string) => readAddress({ addressId })
 const preview = readPreview({ payableAmount: 12.5 })
 const handOver = () => handOverCartCheckout({ cartItemIds: ['3', '1', '1'], address: address('7'), preview })
 
-beforeEach(() => vi.useFakeTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+})
 afterEach(() => vi.useRealTimers())
 
 it('gives a fresh preview once, for the lines and the address it was priced for', () => {

@@ -2,7 +2,9 @@ import { forgetForNextBuyer } from '@/base/login/buyerMemory'
 import { buyerOfPages, isBuyerAwaited, isSessionValid } from '@/base/login/session'
 import { OPEN_CHECKOUTS_KEY } from '@/base/storageKeys'
 import { tabStorage } from '@/host/frame/tabStorage'
+import { useUserStore } from '@/shared/account/userStore'
 import type { Address } from '@/shared/address/address'
+import { pickFirstValidAddress } from '@/shared/address/savedAddress'
 import type { CheckoutSource, CouponSelection } from './checkout'
 
 /** What the buyer has chosen in an order confirmation. What it costs, the server says anew. */
@@ -25,6 +27,8 @@ interface Kept extends OpenCheckout {
   buyerId: string
   /** his login ended while the confirmation was open */
   isInterrupted?: boolean
+  /** what he had chosen for all his orders, by id: he may choose another address in another tab */
+  shoppedFor: string
 }
 
 /** as many as may lie over each other, each a way back */
@@ -54,12 +58,17 @@ function write(checkouts: Kept[]): void {
 
 const ofBuyer = () => all().filter(({ buyerId }) => buyerId === buyerOfPages())
 
+const shopsFor = (): string => pickFirstValidAddress(useUserStore().currentAddress)?.addressId ?? ''
+
 export const findOpenCheckout = (checkoutId: string): OpenCheckout | undefined =>
   ofBuyer().find((one) => one.checkoutId === checkoutId)
 
 export function keepOpenCheckout(checkoutId: string, checkout: OpenCheckout): void {
-  const others = ofBuyer().filter((one) => one.checkoutId !== checkoutId)
-  write([{ ...checkout, checkoutId, buyerId: buyerOfPages() }, ...others].slice(0, MOST))
+  const known = ofBuyer()
+  const others = known.filter((one) => one.checkoutId !== checkoutId)
+  // an ended login takes the chosen address away until the next one
+  const shoppedFor = shopsFor() || (known.find((one) => one.checkoutId === checkoutId)?.shoppedFor ?? '')
+  write([{ ...checkout, checkoutId, buyerId: buyerOfPages(), shoppedFor }, ...others].slice(0, MOST))
 }
 
 /** When the confirmation closes. */
@@ -80,7 +89,8 @@ export function takeInterruptedChoices(source: CheckoutSource): Omit<OpenCheckou
   const found = ofBuyer().find((one) => one.isInterrupted && goodsOf(one.source) === goodsOf(source))
   if (!found) return {}
   write(all().map((one) => (one === found ? { ...one, isInterrupted: false } : one)))
-  const { address, isAddressPicked, remarks, coupon } = found
+  const { address, remarks, coupon } = found
+  const isAddressPicked = found.isAddressPicked && ['', found.shoppedFor].includes(shopsFor())
   return { ...(isAddressPicked && { address, isAddressPicked }), remarks, coupon }
 }
 

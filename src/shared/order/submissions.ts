@@ -1,8 +1,10 @@
 import { unheardSendings } from '@/base/request/unanswered'
 import { ORDER_SUBMISSIONS_KEY } from '@/base/storageKeys'
+import { ageEveryPage } from '@/base/request/behind'
 import { onAppHide } from '@/host/appLife'
 import { after } from '@/host/clock'
 import { modal } from '@/host/ui'
+import { isPaidHere } from '@/shared/payment/pendingPayment'
 import type { BuyerOrder } from './orders'
 import { isPastPayment } from './orderStatus'
 import { showOrders } from './showOrders'
@@ -50,8 +52,12 @@ export function forgetOrder(...ended: string[]): void {
   for (const { id, orderId } of submissions.unheard()) if (orderId && ended.includes(orderId)) forgetSubmission(id)
 }
 
-/** For pages that show orders as they are now. */
+/**
+ * For pages that show orders as they are now. What was paid a moment ago may still be called unpaid: then the page reads
+ * it once more.
+ */
 export function forgetEndedOrders(shown: BuyerOrder[]): void {
+  if (shown.some((order) => !isPastPayment(order.orderStatus) && isPaidHere(order))) ageEveryPage()
   forgetOrder(...shown.filter(({ orderStatus }) => isPastPayment(orderStatus)).map(({ orderId }) => orderId))
 }
 

@@ -2,10 +2,10 @@ import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { saysNotThere } from '@/base/request/notThere'
 import { onAppShow } from '@/host/appLife'
-import { after, now, steadyNow } from '@/host/clock'
+import { after, now, steadyNow, timeSince } from '@/host/clock'
 import { log } from '@/host/log'
 import { noPaymentResult, PAID, paymentApi, PROCESSING, type PaymentResult } from './payments'
-import { keepAsUnpaid, loadUnfinishedPayments } from './pendingPayment'
+import { loadUnfinishedPayments } from './pendingPayment'
 
 /**
  * ms: when a buyer is back from the other app, the phone's network is often still waking, and the platform hears of his
@@ -14,13 +14,18 @@ import { keepAsUnpaid, loadUnfinishedPayments } from './pendingPayment'
 const ASKED_AFTER = [0, 1000, 3000, 7000]
 const KNOWN_AFTER = Math.max(...ASKED_AFTER)
 
+/** ms: a phone tells of one return twice, by the app's state and by the link that has brought it back. */
+const SAME_RETURN = 1000
+
 /** A start may be a return too: phones end the apps that nobody looks at. */
 let back = { at: steadyNow(), time: now() }
-onAppShow(() => (back = { at: steadyNow(), time: now() }))
+onAppShow(() => {
+  if (timeSince(back.time) >= SAME_RETURN) back = { at: steadyNow(), time: now() }
+})
 
 /**
- * How a payment stands. Right after the buyer's return from its cashier "unpaid" only says that nobody knows yet, and so
- * does "not there".
+ * How a payment stands. Right after the buyer's return "unpaid" only says that nobody knows yet, and so does "not there".
+ * Each return may be one from the cashier: who has put off paying finds his way back to it without this app.
  */
 export async function askForPayment(paymentNo: string): Promise<PaymentResult> {
   const isEarly = () => steadyNow() - back.at < KNOWN_AFTER
@@ -32,10 +37,7 @@ export async function askForPayment(paymentNo: string): Promise<PaymentResult> {
   if (payStatus === undefined || payStatus > PROCESSING) return result
   const known = loadUnfinishedPayments().find((one) => one.paymentNo === paymentNo)
   if (known?.isPaid) return { ...result, payStatus: PAID } // an older copy of the records has answered
-  if (payStatus === PROCESSING || !known || known.isUnpaid) return result
-  if (isEarly()) return { ...result, payStatus: PROCESSING }
-  if (known.createdAt < back.time) keepAsUnpaid(paymentNo) // his next returns come from elsewhere
-  return result
+  return known && isEarly() ? { ...result, payStatus: PROCESSING } : result
 }
 
 interface Questions {

@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { useSessionStore } from '@/base/login/session'
+import { showApp } from '@/host/appLife'
 import { memoryStorage, replaceHost } from '@/host/testing'
 import { getOrderDataGeneration } from '@/shared/order/orderData'
 import {
@@ -75,6 +76,18 @@ test.each([
   expect([loadPendingPayment()?.paymentNo, getOrderDataGeneration() - before]).toEqual([kept, changes])
   const all = [{ status: 'PENDING' }, ...Array<object>(questions).fill({ status })]
   expect([told, takePaymentAnswer('P1'), takePaymentAnswer('P1')]).toMatchObject([all, { status }, undefined])
+})
+
+test('a phone that tells of one return twice keeps nobody waiting for the end of an unpaid payment', async () => {
+  answer = () => ({ paymentNo: 'P1', payStatus: 0 })
+  await vi.advanceTimersByTimeAsync(60_000)
+  showApp()
+  const asking = resumePendingPayment()
+  await vi.advanceTimersByTimeAsync(50)
+  showApp()
+  await vi.advanceTimersByTimeAsync(7000)
+  await asking
+  expect(told.at(-1)?.result?.payStatus).toBe(0)
 })
 
 test('an answer from before the app was left counts for nothing, and the next return asks again', async () => {

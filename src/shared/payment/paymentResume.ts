@@ -84,7 +84,7 @@ async function askForPending(): Promise<PaymentStatus | undefined> {
   const isWanted = () => asked === absences
   log('info', '[Payment] 回跳查询支付结果:', paymentNo)
   // he may have paid, and the server may not know the payment itself yet
-  if (!pending.isUnpaid) tell({ paymentNo, status: 'PENDING', result: { ...noPaymentResult, payStatus: PROCESSING } })
+  tell({ paymentNo, status: 'PENDING', result: { ...noPaymentResult, payStatus: PROCESSING } })
   let status: PaymentStatus | undefined
   const isKnown = await followPayment({
     paymentNo,

@@ -1,5 +1,5 @@
 import { unansweredRecords } from '@/base/request/unanswered'
-import { EARLIER_PAYMENTS_KEY, PENDING_PAYMENT_KEY } from '@/base/storageKeys'
+import { PENDING_PAYMENT_KEY } from '@/base/storageKeys'
 import { toTrimmedText } from '@/base/values'
 import type { AppCashierProvider } from './appCashier'
 
@@ -18,15 +18,12 @@ export interface PendingPayment {
   isLeftBehind?: boolean
   /** Its money has come. It is kept until the order reads as paid too, since others would take the money again. */
   isPaid?: boolean
-  /** The buyer came back from its cashier, and there was time enough for money to be heard of. */
-  isUnpaid?: boolean
 }
 
 const payments = unansweredRecords<PendingPayment>({
   key: PENDING_PAYMENT_KEY,
   idOf: ({ paymentNo }) => toTrimmedText(paymentNo),
   most: 20,
-  former: { key: EARLIER_PAYMENTS_KEY, as: { isLeftBehind: true } },
 })
 
 /** Every payment whose money may still be on its way, newest first. */
@@ -63,8 +60,6 @@ export const isPaidHere = ({ orderId, subOrderId }: Pick<PendingPayment, 'orderI
   payments
     .all()
     .some((one) => one.isPaid && one.orderId === orderId && (!one.subOrderId || one.subOrderId === subOrderId))
-
-export const keepAsUnpaid = (paymentNo: string): void => payments.change(paymentNo, { isUnpaid: true })
 
 /** Once its money has come. Answers the payment, unless this phone doesn't know it. */
 export function keepAsPaid(paymentNo: string): PendingPayment | undefined {

@@ -1,4 +1,4 @@
-import { sameBuyer } from '@/base/lateAnswers'
+import { sameLogin } from '@/base/lateAnswers'
 import { now, timeSince } from '@/host/clock'
 import { useUserStore } from '@/shared/account/userStore'
 import { pickFirstValidAddress } from '@/shared/address/savedAddress'
@@ -20,9 +20,9 @@ export function askForProductAhead(id: string): void {
   const addressId = productAddressId()
   const answer = fetchProductDetail(id, addressId, true)
   answer.catch(() => {}) // the page tells it
-  const isSameBuyer = sameBuyer()
+  const isSameLogin = sameLogin()
   const asked = now()
-  ahead = { id, addressId, answer, isFresh: () => isSameBuyer() && timeSince(asked) < FRESH }
+  ahead = { id, addressId, answer, isFresh: () => isSameLogin() && timeSince(asked) < FRESH }
 }
 
 /** For the page, once. */

@@ -1,10 +1,11 @@
-import { computed, ref } from 'vue'
+import { computed } from 'vue'
 import { redirectToLogin } from '@/base/login/authCoordinator'
 import { useImageUploader, type UploadedImageItem } from '@/base/media/useImageUploader'
 import { goBack } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { showReason } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
+import { useSubmit } from '@/components/forms/useSubmit'
 import { log } from '@/host/log'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -25,10 +26,16 @@ export function useCreateTeamBook() {
   const storefront = useImageUploader({ maxCount: 1, scene: 'assistant-ledger-storefront', noun: '门店门头照片' })
   const lists = [avatar, storefront]
   const wish = useNewTeamBook(ownPage)
-  const { form, resumeDraft, endDraft } = useDraft<{ name: string }, UploadedImageItem>(
-    { name: '' },
-    { pictures: lists, wish },
-  )
+  const draft = useDraft<{ name: string }, UploadedImageItem>({ name: '' }, { pictures: lists, wish })
+  const { form, resumeDraft } = draft
+  const {
+    submitting: creating,
+    isBusy,
+    submitOnce,
+  } = useSubmit(draft, (failure) => {
+    log('error', '[assistant] 创建团队账本失败:', failure)
+    showReason(failure, '创建失败，请稍后重试')
+  })
 
   onPageLoad(() => {
     resumeDraft('team book')
@@ -36,9 +43,8 @@ export function useCreateTeamBook() {
   })
   onPageShow(() => void (user.isLoggedIn || redirectToLogin(PAGE)))
 
-  /** From the tap on; after a success until the page has left. */
-  const creating = ref(false)
-  const busy = computed(() => lists.some((list) => list.uploading.value || list.hasUnreadyImages.value))
+  const areUnready = () => lists.some(({ hasUnreadyImages }) => hasUnreadyImages.value)
+  const busy = computed(() => isBusy.value || areUnready())
   const addressOf = ({ imageItems }: typeof avatar) => imageItems.value[0]?.resourceUrl
 
   function leave(): void {
@@ -49,23 +55,16 @@ export function useCreateTeamBook() {
   }
 
   async function create(): Promise<void> {
-    if (lists.some(({ uploading }) => uploading.value)) return toast({ title: '图片正在上传，请稍候' })
-    if (creating.value || busy.value) return
+    if (areUnready()) return
     const bookName = form.value.name.trim()
     if (!bookName) return toast({ title: '请输入团队账本名称' })
     if (bookName.length > NAME_LENGTH) return toast({ title: '账本名称不能超过100个字' })
-    creating.value = true
-    try {
+    await submitOnce(async () => {
       const pictures = { bookIcon: addressOf(avatar), storefrontPhoto: addressOf(storefront) }
       await createTeamBook(ledger, wish, { bookType: 1, bookName, ...pictures })
       toast({ title: '创建成功', icon: 'success' })
-      endDraft()
       ownPage.closeAfter(450)
-    } catch (failure) {
-      creating.value = false
-      log('error', '[assistant] 创建团队账本失败:', failure)
-      showReason(failure, '创建失败，请稍后重试')
-    }
+    })
   }
 
   return { form, avatar, storefront, creating, busy, create, cancel, leave }

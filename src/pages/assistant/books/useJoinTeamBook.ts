@@ -5,6 +5,7 @@ import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { UnansweredError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
+import { toPlainNumber } from '@/base/validation'
 import { log } from '@/host/log'
 import { onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -43,7 +44,7 @@ export function useJoinTeamBook() {
   }
 
   async function query(): Promise<void> {
-    const code = codeText.value.trim()
+    const code = toPlainNumber(codeText.value).trim()
     if (querying.value || joining.value) return
     if (!code) return toast({ title: '请输入邀请码' })
     const isNewest = queries.start()

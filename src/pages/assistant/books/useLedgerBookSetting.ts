@@ -40,7 +40,7 @@ export function useLedgerBookSetting({ bookId }: Ledger['books']) {
     loading,
     load,
     save,
-    available: computed(() => held.status.value === 'ready'),
-    autoOrderBill: computed(() => held.value.value?.autoOrderBill === 1),
+    available: computed(() => held.status === 'ready'),
+    autoOrderBill: computed(() => held.value?.autoOrderBill === 1),
   }
 }

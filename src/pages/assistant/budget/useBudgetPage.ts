@@ -47,11 +47,11 @@ export function useBudgetPage() {
 
   /** They come last: with them the book's page is complete. */
   const categories = heldFor<LedgerCategory[]>(() => bookId.value, [])
-  const expenseCategories = categories.value
+  const expenseCategories = computed(() => categories.value)
   const status = computed(
-    () => [categories, budget].map((part) => part.status.value).find((one) => one !== 'ready') ?? 'ready',
+    () => [categories, budget.budgets].map((part) => part.status).find((one) => one !== 'ready') ?? 'ready',
   )
-  const openFailure = computed(() => categories.failure.value ?? budget.failure.value)
+  const openFailure = computed(() => categories.failure ?? budget.budgets.failure)
   const opens = newestWins()
 
   async function open(): Promise<void> {

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { helpful, newestForAll } from '@/base/lateAnswers'
+import { newestForAll, waitBriefly } from '@/base/lateAnswers'
 import { DroppedError } from '@/base/request/droppedError'
 import { sendChange } from '@/base/request/sendChange'
 import { changedElsewhere } from '@/components/forms/changedElsewhere'
@@ -17,21 +17,19 @@ export type KnownBudgets = Partial<BudgetAmount & { id: string }>[]
 /** The budgets of the current book's month. */
 export function useLedgerBudget(ledger: Pick<Ledger, 'books' | 'month'>) {
   const { bookId } = ledger.books
-  const { month, followCalendar, loadOverview } = ledger.month
-  const key = () => `${bookId.value} ${month.value.year}-${month.value.month}`
-  const held = heldFor<LedgerBudget[]>(key, [])
-  const budgets = held.value
+  const { month, monthKey, followCalendar, loadOverview } = ledger.month
+  const budgets = heldFor<LedgerBudget[]>(monthKey, [])
   const totalBudget = computed(() => totalBudgetOf(budgets.value))
   const categoryBudgets = computed(() => budgets.value.filter(({ budgetType }) => budgetType === 2))
 
   const loads = newestForAll(async (isNewest) => {
-    const asked = key()
-    held.begin()
+    const asked = monthKey()
+    budgets.begin()
     try {
       const answer = await fetchLedgerBudgets(bookId.value, month.value.year, month.value.month)
-      if (isNewest()) held.take(asked, answer)
+      if (isNewest()) budgets.take(asked, answer)
     } catch (failure) {
-      if (isNewest()) held.fail(asked, failure)
+      if (isNewest()) budgets.fail(asked, failure)
       throw failure
     }
   })
@@ -46,11 +44,11 @@ export function useLedgerBudget(ledger: Pick<Ledger, 'books' | 'month'>) {
   async function write(to: string, send: () => Promise<unknown>, isDone: () => boolean): Promise<boolean> {
     if (saving.value) return false
     saving.value = true
-    const asked = key()
+    const asked = monthKey()
     async function read(): Promise<void> {
       if (followCalendar()) throw new DroppedError() // the page tells of the new month: he is to see it first
       await load()
-      if (asked !== key()) throw new Error('账本已切换')
+      if (asked !== monthKey()) throw new Error('账本已切换')
     }
     try {
       await sendChange({
@@ -60,7 +58,7 @@ export function useLedgerBudget(ledger: Pick<Ledger, 'books' | 'month'>) {
         send,
         isDone: () => read().then(isDone),
       })
-      await helpful(load()).catch((failure: unknown) => log('error', '[assistant] 预算页加载失败:', failure))
+      await waitBriefly(load()).catch((failure: unknown) => log('error', '[assistant] 预算页加载失败:', failure))
       return true
     } finally {
       saving.value = false
@@ -112,8 +110,6 @@ export function useLedgerBudget(ledger: Pick<Ledger, 'books' | 'month'>) {
 
   return {
     budgets,
-    status: held.status,
-    failure: held.failure,
     totalBudget,
     categoryBudgets,
     loading: loads.isLoading,

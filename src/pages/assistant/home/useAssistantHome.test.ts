@@ -80,7 +80,7 @@ test('after a team was left its place has the money of the next book, with or wi
   ledger.books.dropBook('2')
   invalidatePageRefresh(LEDGER_HOME)
   await show()
-  expect([ledger.month.status.summary.value, ledger.month.summary.value?.profitAmount]).toEqual(['ready', 103])
+  expect([ledger.month.summary.status, ledger.month.summary.value?.profitAmount]).toEqual(['ready', 103])
   expect(ledger.isHomeComplete.value).toBe(true)
 })
 

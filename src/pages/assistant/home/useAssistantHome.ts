@@ -33,7 +33,7 @@ export type BookMenuAction = 'settings' | 'scan' | 'invite' | 'createTeam'
 /** The ledger's home: one book, one month, three tabs. */
 export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } = {}) {
   const ledger = getLedger()
-  const { month } = ledger
+  const { month, statistics } = ledger
   const user = useUserStore()
   const { isInSight } = useOwnPage()
   const { showBack, consumeTabBarEntry, handleTabBarBack } = useTabBarBack(LEDGER_HOME)
@@ -52,13 +52,12 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
 
   /** The page itself says what is missing, beside its "重试". */
   function isTold(): boolean {
-    const { summary, budget, bills, groupedBills, statisticsSummary, latestDays, categoryRanking } = month.status
     const parts = {
-      overview: [summary, budget, bills],
-      detail: [groupedBills],
-      statistics: [statisticsSummary, latestDays, categoryRanking],
+      overview: [month.summary, month.budget, month.bills],
+      detail: [month.groupedBills],
+      statistics: [statistics.summary, statistics.latestDays, statistics.categoryRanking],
     }
-    return hasNoBook.value || parts[activeTab.value].some(({ value }) => value === 'failed')
+    return hasNoBook.value || parts[activeTab.value].some(({ status }) => status === 'failed')
   }
   function fail(what: string, title: string, failure: unknown): void {
     log('error', `[assistant] ${what}失败:`, failure)
@@ -92,7 +91,7 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
 
   async function loadTab(): Promise<void> {
     if (activeTab.value === 'detail') await loadBills(month.loadGroupedBills(), month.groupedBills)
-    if (activeTab.value === 'statistics') await month.loadStatistics()
+    if (activeTab.value === 'statistics') await statistics.loadStatistics()
   }
 
   async function open(): Promise<void> {
@@ -167,9 +166,11 @@ export function useAssistantHome({ onMove = () => {} }: { onMove?: () => void } 
     if (!year || !number) return
     onMove()
     try {
-      const statistics = activeTab.value === 'statistics'
       const change = () =>
-        Promise.all([loadBills(month.setMonth(year, number), month.bills), statistics && month.loadStatistics()])
+        Promise.all([
+          loadBills(month.setMonth(year, number), month.bills),
+          activeTab.value === 'statistics' && statistics.loadStatistics(),
+        ])
       await refresh(async () => void (await change()))
     } catch (failure) {
       fail('切换账本月份', '月份数据加载失败，请重试', failure)

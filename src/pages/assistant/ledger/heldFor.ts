@@ -1,24 +1,33 @@
-import { computed, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 
 /** "waiting" for its answer, or "failed": then nothing may say that there is nothing. */
 export type HeldStatus = 'waiting' | 'ready' | 'failed'
 
 /**
  * What the server said about one thing, such as a month of a book. It is out of sight as soon as `getKey` names another,
- * so no money of another book or month is ever shown, however late an answer comes or fails.
+ * so no money of another book or month is ever shown, however late an answer comes or fails. Hand it on whole: taken out
+ * of it, `value`, `status` and `failure` would follow nothing any more.
  */
 export function heldFor<T>(getKey: () => string, empty: T) {
   const held = shallowRef<{ key: string; value: T }>()
   const failed = shallowRef<{ key: string; failure: unknown }>()
-  const hasFailed = () => failed.value?.key === getKey()
-  const isKnown = () => held.value?.key === getKey()
+  const known = () => (held.value?.key === getKey() ? held.value : undefined)
+  const lastFailure = () => (failed.value?.key === getKey() ? failed.value : undefined)
   return {
-    value: computed(() => (held.value && isKnown() ? held.value.value : empty)),
-    status: computed<HeldStatus>(() => (isKnown() ? 'ready' : hasFailed() ? 'failed' : 'waiting')),
+    get value(): T {
+      return (known() ?? { value: empty }).value
+    },
+    get status(): HeldStatus {
+      return known() ? 'ready' : lastFailure() ? 'failed' : 'waiting'
+    },
     /** The last try failed, whatever is left from before. */
-    hasFailed: computed(hasFailed),
+    get hasFailed(): boolean {
+      return lastFailure() !== undefined
+    },
     /** Why. */
-    failure: computed(() => (hasFailed() ? failed.value?.failure : undefined)),
+    get failure(): unknown {
+      return lastFailure()?.failure
+    },
     /** A new try begins: the failure before it is forgotten. */
     begin(): void {
       failed.value = undefined

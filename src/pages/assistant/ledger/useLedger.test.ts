@@ -37,7 +37,7 @@ test('the month and book on show have their own money, whatever answers late', a
   const ends: string[] = []
   void ledger.month.setMonth(2026, 4).then(() => ends.push('April'))
   await settle()
-  expect([ledger.month.summary.value, ledger.month.status.summary.value]).toEqual([undefined, 'waiting'])
+  expect([ledger.month.summary.value, ledger.month.summary.status]).toEqual([undefined, 'waiting'])
   const releaseNewer = hold('book/monthlyStatistics')
   void ledger.selectBook(team).then(() => ends.push('team'))
   await settle()
@@ -56,11 +56,9 @@ test('what could not be loaded says so, and stays when it is for the same month'
   expect(ledger.month.pendingMessageCount.value).toEqual({ orderCount: 0, refundCount: 0 })
   await ledger.month.setMonth(2026, 4)
   expect([ledger.month.summary.value, ledger.month.bills.value]).toEqual([undefined, []])
-  expect([
-    ledger.month.status.summary.value,
-    ledger.month.status.bills.value,
-    ledger.month.status.budget.value,
-  ]).toEqual([...['failed', 'failed', 'ready']])
+  expect([ledger.month.summary.status, ledger.month.bills.status, ledger.month.budget.status]).toEqual([
+    ...['failed', 'failed', 'ready'],
+  ])
 })
 
 test('a bill saved while the overview loads is in the next one, and its caller waits for it', async () => {
@@ -96,7 +94,7 @@ test('the day list joins a day that a page has cut, and follows month and filter
   const release = hold('bill/findGroupedByPage')
   void ledger.month.setBillSearchKeyword(' 鸡蛋 ')
   await settle()
-  expect([ledger.month.groupedBills.value, ledger.month.status.groupedBills.value]).toEqual([[], 'waiting'])
+  expect([ledger.month.groupedBills.value, ledger.month.groupedBills.status]).toEqual([[], 'waiting'])
   backend.answers['bill/findGroupedByPage'] = { list: [day('2026-03-01', ['e'])] }
   const newer = ledger.month.setBillSearchKeyword('  ')
   await release()
@@ -156,24 +154,24 @@ test('days without a date keep their own sums, and stay off the chart', async ()
   const ledger = await openLedger()
   const undated = (id: number, expenseAmount: number) => ({ billDate: null, expenseAmount, bills: [{ id }] })
   backend.answers['bill/findGroupedByPage'] = { list: [undated(1, 5), day('2026-03-05', ['2'], 9), undated(3, 7)] }
-  await Promise.all([ledger.month.loadGroupedBills(), ledger.month.loadStatistics()])
+  await Promise.all([ledger.month.loadGroupedBills(), ledger.statistics.loadStatistics()])
   expect(ledger.month.groupedBills.value.map((one) => one.expenseAmount)).toEqual([5, 9, 7])
-  expect(ledger.month.latestDays.value.map((one) => one.expenseAmount)).toEqual([9])
+  expect(ledger.statistics.latestDays.value.map((one) => one.expenseAmount)).toEqual([9])
 })
 
 test("the statistics' sums are as new as their days, and nothing older stays beside them", async () => {
   const ledger = await openLedger()
-  const { statisticsSummary, categoryRanking, latestDays, status } = ledger.month
+  const { summary, categoryRanking, latestDays } = ledger.statistics
   const eggs = { categoryId: '1', categoryName: '鸡蛋' }
   backend.answers['statistics/categoryRanking'] = { income: [], expense: [eggs] }
   backend.answers['book/monthlyStatistics'] = { profitAmount: 1534 }
-  await ledger.month.loadStatistics()
-  expect([statisticsSummary.value?.profitAmount, categoryRanking.value.expense.length]).toEqual([1534, 1])
+  await ledger.statistics.loadStatistics()
+  expect([summary.value?.profitAmount, categoryRanking.value.expense.length]).toEqual([1534, 1])
 
   backend.answers['statistics/categoryRanking'] = 'lost'
   backend.answers['bill/findGroupedByPage'] = { list: [day('2026-03-05', ['1'], 9)] }
-  await ledger.month.loadStatistics().catch(() => {})
-  expect([latestDays.value.length, status.categoryRanking.value]).toEqual([1, 'failed'])
+  await ledger.statistics.loadStatistics().catch(() => {})
+  expect([latestDays.value.length, categoryRanking.status]).toEqual([1, 'failed'])
 })
 
 test('the chart has whole days, of as many pages as it takes', async () => {
@@ -187,8 +185,8 @@ test('the chart has whole days, of as many pages as it takes', async () => {
     pages: 3,
   })
   await ledger.month.setBillFilters({ type: 1 })
-  await ledger.month.loadStatistics()
-  expect(ledger.month.latestDays.value.map((one) => one.expenseAmount)).toEqual([2, 3, 4, 5, 6, 7, 8, 9])
+  await ledger.statistics.loadStatistics()
+  expect(ledger.statistics.latestDays.value.map((one) => one.expenseAmount)).toEqual([2, 3, 4, 5, 6, 7, 8, 9])
   expect(count('bill/findGroupedByPage')).toBe(2)
 })
 

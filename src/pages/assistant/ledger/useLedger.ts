@@ -1,5 +1,5 @@
 import { computed, effectScope, ref } from 'vue'
-import { helpful, oneAtATime } from '@/base/lateAnswers'
+import { oneAtATime, waitBriefly } from '@/base/lateAnswers'
 import { forgetWithBuyer } from '@/base/login/buyerMemory'
 import { isSessionValid } from '@/base/login/session'
 import { invalidatePageRefresh } from '@/base/navigation/refreshGate'
@@ -11,13 +11,14 @@ import { createLedgerSession } from './session'
 import { useLedgerBooks } from './useLedgerBooks'
 import { useLedgerEntries } from './useLedgerEntries'
 import { useLedgerMonth } from './useLedgerMonth'
+import { useLedgerStatistics } from './useLedgerStatistics'
 import { useLedgerTeam } from './useLedgerTeam'
 
 export const LEDGER_HOME = '/pages/assistant/index'
 const outdateHome = () => invalidatePageRefresh(LEDGER_HOME)
 
 /**
- * The state that all ledger pages share, in four parts; what concerns several of them stands here. Whatever was asked
+ * The state that all ledger pages share, in five parts; what concerns several of them stands here. Whatever was asked
  * for another buyer, book or month than the present ones, or before something newer, is dropped.
  */
 export function useLedger() {
@@ -29,8 +30,9 @@ export function useLedger() {
   }
   const team = useLedgerTeam(session, books, { judge })
   const month = useLedgerMonth(session, books, { judge, outdateHome })
+  const statistics = useLedgerStatistics(books, month, { judge })
   const entries = useLedgerEntries(session, books, month, { judge })
-  const parts = { books, team, month, entries }
+  const parts = { books, team, month, statistics, entries }
   const { takeGuard } = session
 
   const completeId = ref('')
@@ -43,7 +45,7 @@ export function useLedger() {
   async function loadBook(): Promise<void> {
     const id = books.bookId.value
     const loads = Promise.all([team.loadTeamContext(), month.loadOverview()])
-    void helpful(loads).then(() => {
+    void waitBriefly(loads).then(() => {
       if (id === books.bookId.value) completeId.value = id
     })
     await loads
@@ -51,7 +53,7 @@ export function useLedger() {
 
   /** Everything of the current book that has been opened. */
   async function loadAll(): Promise<void> {
-    const ends = await Promise.allSettled([loadBook(), month.loadGroupedBills(), month.loadStatistics()])
+    const ends = await Promise.allSettled([loadBook(), month.loadGroupedBills(), statistics.loadStatistics()])
     for (const end of ends) if (end.status === 'rejected') throw end.reason
   }
 

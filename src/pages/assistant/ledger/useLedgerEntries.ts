@@ -121,7 +121,7 @@ export function useLedgerEntries(
         if (failure instanceof RefusedError) loadPendingMessages(type).catch(() => {}) // some may wait no more
         throw failure
       })
-      const left = messages.value.value.filter(({ id }) => !o.messageIds.includes(id))
+      const left = messages.value.filter(({ id }) => !o.messageIds.includes(id))
       messages.take(`${bookId.value}:${type}`, left)
       dropPending(type, o.messageIds.length)
     })
@@ -140,7 +140,7 @@ export function useLedgerEntries(
     loadCategories,
     forgetCategories,
     askedPendingType,
-    pendingMessages: messages.value,
+    pendingMessages: messages,
     loadPendingMessages,
     saving,
     saveBill,

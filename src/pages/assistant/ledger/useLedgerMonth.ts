@@ -1,14 +1,13 @@
 import { computed, ref, shallowRef } from 'vue'
-import { newestForAll } from '@/base/lateAnswers'
+import { newestForAll, newestWins } from '@/base/lateAnswers'
 import { log } from '@/host/log'
 import { totalBudgetOf } from './bookRules'
-import { fetchLatestDays, firstDays, noDayPages, readDayPages, type DayPages } from './dayGroups'
-import { heldFor, type Held } from './heldFor'
+import { firstDays, noDayPages, readDayPages, type DayPages } from './dayGroups'
+import { heldFor } from './heldFor'
 import {
   currentLedgerMonth,
   fetchLedgerBillPage,
   fetchLedgerBudgets,
-  fetchLedgerCategoryRanking,
   fetchLedgerGroupedBillPage,
   fetchLedgerMonthlyStatistics,
   fetchLedgerPendingCount,
@@ -20,7 +19,6 @@ import type {
   LedgerBillDayGroup,
   LedgerBillType,
   LedgerBudget,
-  LedgerCategoryRanking,
   LedgerMonth,
   LedgerMonthlySummary,
   LedgerPendingGroup,
@@ -49,7 +47,7 @@ function withoutBill<T extends Sums>(sums: T, { type, amount }: LedgerBill): T {
 
 const isSameMonth = (a: LedgerMonth, b: LedgerMonth): boolean => a.year === b.year && a.month === b.month
 
-/** What the home shows of the current book's month: sums, budget, bills, statistics, and what waits to be noted. */
+/** What the home shows of the current book's month: sums, budget, bills, and what waits to be noted. */
 export function useLedgerMonth(
   { takeGuard }: LedgerSession,
   { bookId }: LedgerBooks,
@@ -85,13 +83,20 @@ export function useLedgerMonth(
   /** The last day of the bills that were read, where it has more of them. */
   const cutDay = heldFor<LedgerBillDayGroup | undefined>(monthKey, undefined)
   const recentDays = computed(() =>
-    firstDays(bills.value.value, RECENT_BILLS).map((day) => {
-      const { billDate, incomeAmount, expenseAmount } = cutDay.value.value ?? day
+    firstDays(bills.value, RECENT_BILLS).map((day) => {
+      const { billDate, incomeAmount, expenseAmount } = cutDay.value ?? day
       return billDate === day.billDate ? { ...day, incomeAmount, expenseAmount } : day
     }),
   )
   const pendingGroups = shallowRef<LedgerPendingGroup[]>([])
   const pendingMessageCount = shallowRef(noPending)
+  const pendingCounts = newestWins()
+  /** An older answer knows less than a newer one, and than what their own list has told since. */
+  async function fetchPendingCount(): Promise<typeof noPending> {
+    const isNewest = pendingCounts.start()
+    const answer = await fetchLedgerPendingCount()
+    return isNewest() ? answer : pendingMessageCount.value
+  }
 
   /** Each part comes and fails for itself. */
   const overview = newestForAll(async (isNewest) => {
@@ -134,7 +139,7 @@ export function useLedgerMonth(
       part('待入账分组', fetchLedgerPendingGroups(), (answer) => (pendingGroups.value = answer)),
       part(
         '待入账数量',
-        fetchLedgerPendingCount(),
+        fetchPendingCount(),
         (answer) => (pendingMessageCount.value = answer),
         () => (pendingMessageCount.value = noPending),
       ),
@@ -161,7 +166,7 @@ export function useLedgerMonth(
   })
 
   /** Something on show may be older than what was asked for last. */
-  const isOverviewStale = computed(() => [summary, budget, bills].some((held) => held.hasFailed.value))
+  const isOverviewStale = computed(() => [summary, budget, bills].some((held) => held.hasFailed))
 
   const loadOverview = async (): Promise<void> => (bookId.value ? overview.run() : undefined)
   const loadBills = async (): Promise<void> => (bookId.value ? billLoads.run() : undefined)
@@ -169,7 +174,7 @@ export function useLedgerMonth(
   /** When others wait now, nobody knows their sums until the next overview. */
   async function loadPendingCount(): Promise<void> {
     const holds = takeGuard()
-    const answer = await fetchLedgerPendingCount()
+    const answer = await fetchPendingCount()
     if (!holds()) return
     const { orderCount, refundCount } = pendingMessageCount.value
     pendingMessageCount.value = answer
@@ -185,7 +190,7 @@ export function useLedgerMonth(
   const billFilterSource = ref<0 | 1>()
   /** A book's own: those of another one would hide every bill. */
   const categoryFilter = heldFor<string[]>(() => bookId.value, [])
-  const billFilterCategoryIds = categoryFilter.value
+  const billFilterCategoryIds = computed(() => categoryFilter.value)
   const billSearchKeyword = ref('')
   const filters = computed(() => ({
     type: billFilterType.value,
@@ -195,27 +200,30 @@ export function useLedgerMonth(
   }))
 
   const groupedKey = () => monthKey() + JSON.stringify(filters.value)
-  const grouped = heldFor<DayPages>(groupedKey, noDayPages)
-  const hasMoreGroupedBills = computed(() => grouped.value.value.page < grouped.value.value.pages)
+  const groupedBills = heldFor<LedgerBillDayGroup[]>(groupedKey, [])
+  /** How far they have been read. */
+  const paging = heldFor<Omit<DayPages, 'days'>>(groupedKey, noDayPages)
+  const hasMoreGroupedBills = computed(() => paging.value.page < paging.value.pages)
   /** The list has been opened: from then on it follows the month and the filters. */
   let isListOpen = false
 
   const groupedLoads = newestForAll(async (isNewest, reset: boolean) => {
     const { holds, bookId: id, year, month: number } = question()
     const key = groupedKey()
-    const held = grouped.value.value
+    const held = { ...paging.value, days: groupedBills.value }
     const query = { bookId: id, pageSize: BILL_PAGE_SIZE, count: true, billYear: year, billMonth: number }
-    grouped.begin()
+    groupedBills.begin()
     try {
       // as many as were held: the buyer may be looking at the last of them
       const [known, upTo] = reset ? [noDayPages, held.page] : [held, held.page + 1]
-      const answer = await readDayPages(known, upTo, { ...query, ...filters.value }, isNewest)
+      const { days, ...read } = await readDayPages(known, upTo, { ...query, ...filters.value }, isNewest)
       if (!holds() || !isNewest()) return
       isListOpen = true
-      grouped.take(key, answer)
+      groupedBills.take(key, days)
+      paging.take(key, read)
     } catch (failure) {
       if (isNewest()) {
-        grouped.fail(key, failure)
+        groupedBills.fail(key, failure)
         judge(failure)
       }
       throw failure
@@ -254,39 +262,6 @@ export function useLedgerMonth(
     await Promise.all([loadOverview(), followList()])
   }
 
-  // --- statistics
-
-  /** The overview's sums may be older than the days and the ranking. */
-  const statisticsSummary = heldFor<LedgerMonthlySummary | undefined>(monthKey, undefined)
-  const ranking = heldFor<LedgerCategoryRanking>(monthKey, { income: [], expense: [] })
-  /** The latest days with bills, each with its whole sums, whatever the list is filtered by. */
-  const latestDays = heldFor<LedgerBillDayGroup[]>(monthKey, [])
-
-  const statistics = newestForAll(async (isNewest) => {
-    const { holds, key, ...of } = question()
-    for (const held of [statisticsSummary, ranking, latestDays]) held.begin()
-    const ends = await Promise.allSettled([
-      fetchLedgerMonthlyStatistics(of.bookId, of.year, of.month),
-      fetchLedgerCategoryRanking(of.bookId, of.year, of.month),
-      fetchLatestDays(of),
-    ])
-    if (!holds() || !isNewest()) return
-    const hasNews = ends.some(({ status }) => status === 'fulfilled')
-    function show<T>(held: Held<T>, end: PromiseSettledResult<T>): void {
-      if (end.status === 'fulfilled') return held.take(key, end.value)
-      if (hasNews) held.forget() // sums of before would contradict the days of now
-      held.fail(key, end.reason)
-    }
-    show(statisticsSummary, ends[0])
-    show(ranking, ends[1])
-    show(latestDays, ends[2])
-    const failed = ends.find((end) => end.status === 'rejected')
-    if (!failed) return
-    judge(failed.reason)
-    throw failed.reason
-  })
-  const loadStatistics = async (): Promise<void> => (bookId.value ? statistics.run() : undefined)
-
   /**
    * Call it before a bill is deleted. Once it is gone on the server the result takes it and its money away here too,
    * whether or not the next load comes. Sums that have come meanwhile may lack it already: the next load tells.
@@ -296,46 +271,44 @@ export function useLedgerMonth(
     return () => dropBill(gone, before === sumsAnswered)
   }
   function dropBill(gone: LedgerBill, isInSums: boolean): void {
-    const without = (list: LedgerBill[]) => list.filter((bill) => bill.id !== gone.id)
-    const holdsIt = (list: LedgerBill[]) => list.some((bill) => bill.id === gone.id)
-    const { days, ...paging } = grouped.value.value
-    const sums = summary.value.value
-    if (sums && isInSums && (holdsIt(bills.value.value) || days.some((day) => holdsIt(day.bills)))) {
+    const sums = summary.value
+    if (sums && isInSums && billOnShow(gone.id)) {
       const billCount = sums.billCount && sums.billCount - 1
       summary.take(monthKey(), { ...withoutBill(sums, gone), billCount })
     }
-    if (bills.status.value === 'ready') bills.take(monthKey(), without(bills.value.value))
-    const cut = cutDay.value.value
-    if (cut?.billDate === gone.billDate) cutDay.take(monthKey(), withoutBill(cut, gone))
-    const left = days
-      .map((day) => (holdsIt(day.bills) ? { ...withoutBill(day, gone), bills: without(day.bills) } : day))
-      .filter((day) => day.bills.length)
-    if (grouped.status.value === 'ready') grouped.take(groupedKey(), { ...paging, days: left })
+    correctLists(gone, (list) => list.filter(({ id }) => id !== gone.id))
   }
 
   /** As the buyer has just saved it, before the next load. On another day that load brings it. */
   function showChange(saved: LedgerBillSaveRequest & { id: string }): void {
-    const held = [...bills.value.value, ...grouped.value.value.days.flatMap((day) => day.bills)]
-    const before = held.find(({ id }) => id === saved.id)
+    const before = billOnShow(saved.id)
     if (before?.billDate !== saved.billDate || before.type !== saved.type || before.bookId !== saved.bookId) return
     const less = { ...before, amount: (toCents(before.amount) - toCents(saved.amount)) / 100 }
-    const corrected = (list: LedgerBill[]) =>
-      list.map((bill) => (bill.id === saved.id ? { ...bill, ...saved, isOrderBill: false } : bill))
-    const sums = summary.value.value
-    if (sums) summary.take(monthKey(), withoutBill(sums, less))
-    if (bills.status.value === 'ready') bills.take(monthKey(), corrected(bills.value.value))
-    const cut = cutDay.value.value
-    if (cut?.billDate === saved.billDate) cutDay.take(monthKey(), withoutBill(cut, less))
-    if (grouped.status.value !== 'ready') return
-    const { days, ...paging } = grouped.value.value
-    const changed = days.map((day) =>
-      day.bills.some(({ id }) => id === saved.id) ? { ...withoutBill(day, less), bills: corrected(day.bills) } : day,
+    if (summary.value) summary.take(monthKey(), withoutBill(summary.value, less))
+    correctLists(less, (list) =>
+      list.map((bill) => (bill.id === saved.id ? { ...bill, ...saved, isOrderBill: false } : bill)),
     )
-    grouped.take(groupedKey(), { ...paging, days: changed })
+  }
+
+  const billOnShow = (billId: string): LedgerBill | undefined =>
+    [...bills.value, ...groupedBills.value.flatMap((day) => day.bills)].find(({ id }) => id === billId)
+
+  /** `change` puts a list right that may hold the bill; `less` is what its day loses by that. */
+  function correctLists(less: LedgerBill, change: (list: LedgerBill[]) => LedgerBill[]): void {
+    if (bills.status === 'ready') bills.take(monthKey(), change(bills.value))
+    if (cutDay.value?.billDate === less.billDate) cutDay.take(monthKey(), withoutBill(cutDay.value, less))
+    if (groupedBills.status !== 'ready') return
+    const days = groupedBills.value
+      .map((day) =>
+        day.bills.some(({ id }) => id === less.id) ? { ...withoutBill(day, less), bills: change(day.bills) } : day,
+      )
+      .filter((day) => day.bills.length)
+    groupedBills.take(groupedKey(), days)
   }
 
   /** As their own list tells it: another phone may have taken some into a book. */
   function countPending(type: LedgerPendingType, count: number): void {
+    pendingCounts.cancel()
     pendingMessageCount.value = { ...pendingMessageCount.value, [PENDING_COUNTS[type]]: count }
     pendingGroups.value = pendingGroups.value.filter((group) => group.type !== type || group.pendingCount === count)
   }
@@ -344,23 +317,12 @@ export function useLedgerMonth(
     countPending(type, Math.max(0, pendingMessageCount.value[PENDING_COUNTS[type]] - count))
 
   function stop(): void {
-    for (const loads of [overview, billLoads, groupedLoads, statistics]) loads.cancel()
+    for (const loads of [overview, billLoads, groupedLoads]) loads.cancel()
   }
 
   function reset(): void {
     stop()
-    for (const held of [
-      summary,
-      budget,
-      bills,
-      cutDay,
-      grouped,
-      statisticsSummary,
-      ranking,
-      latestDays,
-      categoryFilter,
-    ])
-      held.forget()
+    for (const held of [summary, budget, bills, cutDay, groupedBills, paging, categoryFilter]) held.forget()
     isListOpen = false
     chosenMonth.value = undefined
     calendarMonth.value = currentLedgerMonth()
@@ -372,49 +334,26 @@ export function useLedgerMonth(
 
   return {
     month,
-    summary: summary.value,
-    budget: budget.value,
-    bills: bills.value,
+    monthKey,
+    question,
+    summary,
+    budget,
+    bills,
     recentDays,
     pendingGroups,
     pendingMessageCount,
     loading: overview.isLoading,
+    groupedBills,
     groupedBillLoading: groupedLoads.isLoading,
-    statisticsLoading: statistics.isLoading,
+    hasMoreGroupedBills,
     billFilterType,
     billFilterSource,
     billFilterCategoryIds,
     billSearchKeyword,
-    hasMoreGroupedBills,
-    groupedBills: computed(() => grouped.value.value.days),
-    groupedBillTotal: computed(() => grouped.value.value.total),
-    statisticsSummary: statisticsSummary.value,
-    categoryRanking: ranking.value,
-    latestDays: latestDays.value,
-    /** What of all this is here, on its way, or could not be loaded. */
-    status: {
-      summary: summary.status,
-      budget: budget.status,
-      bills: bills.status,
-      groupedBills: grouped.status,
-      statisticsSummary: statisticsSummary.status,
-      categoryRanking: ranking.status,
-      latestDays: latestDays.status,
-    },
-    /** Why the parts that failed did so. */
-    failure: {
-      summary: summary.failure,
-      bills: bills.failure,
-      groupedBills: grouped.failure,
-      statisticsSummary: statisticsSummary.failure,
-      categoryRanking: ranking.failure,
-      latestDays: latestDays.failure,
-    },
     loadOverview,
     loadBills,
     loadPendingCount,
     loadGroupedBills,
-    loadStatistics,
     isOverviewStale,
     followCalendar,
     followList,

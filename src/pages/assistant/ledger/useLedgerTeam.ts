@@ -23,22 +23,17 @@ export function useLedgerTeam(
   const isTeam = computed(() => isTeamBook(currentBook.value))
   const isOwnRow = ({ userId }: LedgerMember) => userId === ownUserId()
   const currentMember = computed(() =>
-    members.value.value.find((row) => isOwnRow(row) && row.bookId === bookId.value && row.memberStatus === 1),
+    members.value.find((row) => isOwnRow(row) && row.bookId === bookId.value && row.memberStatus === 1),
   )
   const isTeamAdmin = computed(() => isBookAdmin(currentBook.value, currentMember.value))
 
   const memberPermissions = computed(() =>
-    grants.value.value.map(({ id, permissionCode }) => ({
-      id,
-      bookId: bookId.value,
-      userId: ownUserId(),
-      permissionCode,
-    })),
+    grants.value.map(({ id, permissionCode }) => ({ id, bookId: bookId.value, userId: ownUserId(), permissionCode })),
   )
   const currentPermissionCodes = computed(() =>
     isTeamAdmin.value
       ? allLedgerPermissionCodes
-      : [...new Set(grants.value.value.map((grant) => grant.permissionCode).filter(isLedgerPermissionCode))],
+      : [...new Set(grants.value.map((grant) => grant.permissionCode).filter(isLedgerPermissionCode))],
   )
   const hasPermission = (code: string): boolean =>
     !isTeam.value || currentPermissionCodes.value.some((one) => one === code)
@@ -106,12 +101,12 @@ export function useLedgerTeam(
       const answer = await fetchLedgerPermissionOptions(id)
       if (holds() && isNewest() && isTeamAdmin.value) options.take(id, answer)
     }
-    return options.value.value
+    return options.value
   }
 
   /** What the buyer has just changed counts, whether or not the next load comes. */
   const changeMembers = (change: (rows: LedgerMember[]) => LedgerMember[]) =>
-    members.take(bookId.value, change(members.value.value))
+    members.take(bookId.value, change(members.value))
   const keepMember = (row: LedgerMember) =>
     changeMembers((rows) => rows.map((one) => (one.userId === row.userId ? row : one)))
   const dropMember = (userId: string) => changeMembers((rows) => rows.filter((one) => one.userId !== userId))
@@ -127,15 +122,14 @@ export function useLedgerTeam(
   }
 
   return {
-    members: members.value,
-    permissionOptions: options.value,
-    currentPermissions: grants.value,
+    members,
+    permissionOptions: options,
+    /** What he may do in a team's book; until it is known he may do nothing. */
+    currentPermissions: grants,
     memberPermissions,
     currentMember,
     isTeamAdmin,
     currentPermissionCodes,
-    /** What he may do in a team's book; until it is known he may do nothing. */
-    permissionStatus: grants.status,
     hasTeamContextFailed,
     hasPermission,
     canViewMonthlyBudget,

@@ -194,11 +194,31 @@ test('whoever is put out of his only team while he enters a bill goes on in a bo
   expect(categoriesStatus.value).toBe('ready')
 })
 
+test('without any book there is no keypad, until another try makes one', async () => {
+  backend.books = [team]
+  const { selectRecordCategory, type, saveLedgerBill, entryPanelVisible, categoriesStatus, loadCategories, tiles } =
+    await openRecord()
+  selectRecordCategory('21')
+  type('3')
+  backend.books = []
+  for (const path of ['bill/add', 'category/list', 'book/add']) backend.answers[path] = new Error('无权操作该账本')
+  await saveLedgerBill()
+  await settle()
+  expect([categoriesStatus.value, entryPanelVisible.value]).toEqual(['failed', false])
+  backend.answers['category/list'] = [{ id: 11, type: 1 }]
+  backend.answers['book/add'] = () => (backend.books = [personal])[0]
+  await loadCategories()
+  expect(tiles()).toEqual(['11'])
+})
+
 test('orders that another phone has noted are spoken of no more once their list has shown none', async () => {
-  const { orderImport, pendingCount } = await openRecord()
+  const { orderImport, pendingCount, page } = await openRecord()
   expect(pendingCount.value).toBe(1)
+  const releaseCount = hold('message/pendingCount')
+  page.emit('show')
   backend.answers['message/list'] = []
   await orderImport.openOrderImportSheet()
+  await releaseCount() // older than the list
   expect([backend.toasts, pendingCount.value]).toEqual([['暂无待入账订单'], 0])
 })
 

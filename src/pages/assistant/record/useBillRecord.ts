@@ -8,6 +8,7 @@ import { saysNotThere } from '@/base/request/notThere'
 import { RefusedError, UnansweredError, UnknownEndError } from '@/base/request/request'
 import { showReason } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
+import { useSubmit } from '@/components/forms/useSubmit'
 import { after, now } from '@/host/clock'
 import { onKeyboardHeight } from '@/host/device'
 import { log } from '@/host/log'
@@ -57,11 +58,13 @@ export function useBillRecord() {
   })
   /** Without a date it is one of "今天", the day on which it is saved. */
   const empty = { billType: 2 as LedgerBillType, categoryId: '', amountText: '', remark: '', billDate: '' }
-  const { form, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(empty, {
+  const draft = useDraft(empty, {
     asKept: (bill) => ({ ...bill, amountText: `${readAmount(bill.amountText)}`, remark: bill.remark.trim() }),
     unit: KIND,
     wish: newBill,
   })
+  const { form, takeAnswer, takeRecord, putUpon, resumeDraft } = draft
+  const { submitting, submitOnce } = useSubmit(draft, tellFailure)
   const side = computed(() => SIDES[form.value.billType])
   const editingBillId = ref('')
 
@@ -207,9 +210,7 @@ export function useBillRecord() {
 
   // --- entering
 
-  /** From the tap on "done" on; after a success until the page has left. */
-  const submitting = ref(false)
-  const entryPanelVisible = computed(() => initialized.value && form.value.categoryId !== '')
+  const entryPanelVisible = computed(() => initialized.value && bookId.value !== '' && form.value.categoryId !== '')
   const { remarkFocused, keyboardVisible, hideKeyboard } = useRemarkKeyboard()
 
   async function switchBillType(type: LedgerBillType): Promise<void> {
@@ -281,39 +282,36 @@ export function useBillRecord() {
     }
   }
 
+  function tellFailure(problem: unknown): void {
+    ledger.tellHome() // without an answer it may stand there all the same
+    log('error', '[assistant] 保存账单失败:', problem)
+    if (problem instanceof UneditableError) {
+      initialized.value = false
+      failure.value = problem
+      return
+    }
+    showReason(problem, '保存失败，请重试')
+    if (problem instanceof RefusedError) loadCategories().catch(logCategories) // the chosen one may be gone
+  }
+
   async function saveLedgerBill(): Promise<void> {
-    if (submitting.value || ledger.entries.saving.value || !initialized.value) return
+    if (ledger.entries.saving.value || !initialized.value) return
     followToday()
     const entered = readBill()
     if (typeof entered === 'string') return toast({ title: entered })
-    submitting.value = true
-    try {
+    await submitOnce(async () => {
       const id = editingBillId.value || undefined
       if (id) await putUponPresent(id)
       const bill = readBill()
       if (typeof bill === 'string') throw new Error(bill)
       knownBooks.push(bill.bookId)
-      if (!(await ledger.entries.saveBill({ ...bill, id }, newBill.make))) {
-        submitting.value = false
-        return
-      }
+      if (!(await ledger.entries.saveBill({ ...bill, id }, newBill.make))) return false
       if (id) ledger.month.showChange({ ...bill, id })
       ledger.tellHome()
       toast({ title: id ? '修改成功' : '保存成功', icon: 'success' })
-      endDraft()
       ownPage.closeAfter(350)
-    } catch (problem) {
-      submitting.value = false
-      ledger.tellHome() // without an answer it may stand there all the same
-      log('error', '[assistant] 保存账单失败:', problem)
-      if (problem instanceof UneditableError) {
-        initialized.value = false
-        failure.value = problem
-        return
-      }
-      showReason(problem, '保存失败，请重试')
-      if (problem instanceof RefusedError) loadCategories().catch(logCategories) // the chosen one may be gone
-    }
+      return true
+    })
   }
 
   return {

@@ -41,7 +41,11 @@ beforeEach(() => {
   isDown = isPhoneLost = isMapDown = false
   isSure = true
   undo = replaceHost({
-    storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1, phone: '13800138000' } }),
+    storage: memoryStorage({
+      token: 'a.b',
+      user_info: { userId: '7', userType: 1, phone: '13800138000' },
+      last_buyer_id: '7',
+    }),
     log: { log: () => {} },
     network: { networkType: async () => ({ networkType: 'wifi' }) },
     location: {

@@ -9,12 +9,13 @@ import { findMapStart } from '@/base/place/places'
 import type { ProductRegion } from '@/base/place/region'
 import { useLocation } from '@/base/place/useLocation'
 import { useReverseGeocode } from '@/base/place/useReverseGeocode'
-import { awaited, UnknownEndError } from '@/base/request/request'
+import { awaited } from '@/base/request/request'
 import { showError, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { toNumberOrNull } from '@/base/values'
 import { useDraft } from '@/components/forms/useDraft'
 import { useLeaveQuestion } from '@/components/forms/useLeaveQuestion'
+import { useSubmit } from '@/components/forms/useSubmit'
 import type { Position } from '@/host/location'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { toast } from '@/host/ui'
@@ -92,6 +93,8 @@ export function usePublishPage() {
   /** With the pictures that the list began with: another phone may change them before the buyer is back. */
   const keptPictures = {
     areChanged,
+    unfinished: pictures.unfinished,
+    uploading: pictures.uploading,
     imageItems: computed(() => [{ items: pictures.imageItems.value, first: firstPictures }]),
     restoreImages(kept: { items: typeof pictures.imageItems.value; first: string[] }[]): void {
       for (const { items, first } of kept) {
@@ -101,16 +104,27 @@ export function usePublishPage() {
     },
   }
 
-  const { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyForm, {
+  const draft = useDraft(emptyForm, {
     asKept: () => toForm(normalizeMarketPost(body())),
     pictures: [keptPictures],
     wish,
   })
-  let isSaved = false
+  const { form, isChanged, takeAnswer, takeRecord, putUpon, resumeDraft } = draft
+  const {
+    submitting: isSubmitting,
+    submitOnce,
+    isSent,
+    mayBeSent,
+  } = useSubmit(draft, (failure) => {
+    clearMarketVipStatus()
+    void membership.load()
+    showReason(failure, '发布失败，请稍后重试')
+  })
   const askToLeave = useLeaveQuestion({
     page,
-    isDirty: () => !isSaved && (isChanged() || pictures.uploading.value || areChanged()),
-    mayBeSent: () => isSubmitting.value || isUnheard || wish.held() !== undefined,
+    isDirty: () => isChanged() || pictures.uploading.value || areChanged(),
+    isSent,
+    mayBeSent,
   })
 
   /** the post that is edited, once it has loaded */
@@ -119,9 +133,6 @@ export function usePublishPage() {
   const isLoading = ref(false)
   const isLocating = ref(false)
   const isChoosing = ref(false)
-  /** stays on after a success: nothing more is sent until the page has left */
-  const isSubmitting = ref(false)
-  let isUnheard = false
 
   async function loadMarketPostForEdit(id: string): Promise<void> {
     isLoading.value = true
@@ -284,26 +295,15 @@ export function usePublishPage() {
     if (isSubmitting.value || isLoading.value) return
     const reason = problem()
     if (reason) return toast({ title: reason })
-    isSubmitting.value = true
-    if (!hasPlace() && !((await findPlace()) && page.isOnTop())) {
-      isSubmitting.value = false
-      return
-    }
-    try {
+    await submitOnce(async () => {
+      if (!hasPlace() && !((await findPlace()) && page.isOnTop())) return false
       const id = edited.value?.id
       await (id ? changePost(id, body(), () => putUponPresent(id)) : wish.make(body()))
-      endDraft()
-      isSaved = true
       if (!page.isOnTop()) savedLate.value++
       toast({ title: edited.value ? '保存成功' : '发布成功', icon: 'success' })
       page.closeAfter(LEAVE_AFTER)
-    } catch (failure) {
-      isSubmitting.value = false
-      isUnheard ||= failure instanceof UnknownEndError
-      clearMarketVipStatus()
-      void membership.load()
-      showReason(failure, '发布失败，请稍后重试')
-    }
+      return true
+    })
   }
 
   return {

@@ -232,9 +232,10 @@ test.each([
   ['at once', 'kept', 'B', 'A', 'B'],
   ['when he orders the same goods later', 'new', 'B', '', 'B'],
   ['but for an address that he has changed since', 'new', 'B', 'A', 'A'],
+  ['but for an address that he has changed in another tab', 'new', 'B', 'A', 'A'],
   ['but for an address that he had not picked for them', 'new', '', 'B', 'B'],
 ])('an ended login takes no choice from an order: the same buyer finds them %s', async (...row) => {
-  const [, checkoutId, picked, chosenSince, addressId] = row
+  const [end, checkoutId, picked, chosenSince, addressId] = row
   const query = { checkoutMode: 'repurchase', checkoutId: 'kept' }
   const items = [{ skuId: '11', quantity: 2 }]
   logIn()
@@ -256,7 +257,7 @@ test.each([
   server.list = () => [addressOf('A'), addressOf('B', '上海市')]
   if (chosenSince) {
     useUserStore().setCurrentAddress(addressOf(chosenSince))
-    outdateInterruptedAddresses()
+    if (!end.endsWith('another tab')) outdateInterruptedAddresses()
   }
   if (checkoutId !== 'kept') handOver(checkoutId)
   const { result } = await openConfirmation({ ...query, checkoutId })

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { createCheckoutId } from '@/analytics'
 import { formatItemPrice } from '@/base/format'
-import { helpful, sameBuyer } from '@/base/lateAnswers'
+import { sameLogin, waitBriefly } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { goBack, openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
@@ -179,12 +179,12 @@ export function useOrderConfirm() {
     if (isLoading.value) return
     isLoading.value = true
     const before = currentAddress.value
-    const isSameBuyer = sameBuyer()
+    const isSameLogin = sameLogin()
     try {
       // the goods stand there while the address book is asked whether they still go to the same place
       const isShown = hasValidAddressId(before) && takeOverPrice()
       await refreshShippingAddresses()
-      isAddressListLoaded = isSameBuyer
+      isAddressListLoaded = isSameLogin
       // one chosen meanwhile may be newer than the list
       if (currentAddress.value === before) followAddressBook()
       const isPriced = isShown ? price.isPricedForAddress() : takeOverPrice()
@@ -218,7 +218,7 @@ export function useOrderConfirm() {
    */
   async function isAddressAsShown(): Promise<boolean> {
     try {
-      await helpful(refreshShippingAddresses())
+      await waitBriefly(refreshShippingAddresses())
     } catch (failure) {
       if (isHandledAuthError(failure)) return false
     }

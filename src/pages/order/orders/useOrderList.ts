@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import { askedTwice, helpful, newestWins, oneAtATime } from '@/base/lateAnswers'
+import { askedTwice, newestWins, oneAtATime, waitBriefly } from '@/base/lateAnswers'
 import { usePageState } from '@/base/navigation/pageState'
 import { goBack, openPage, relaunchPage } from '@/base/navigation/router'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
@@ -88,7 +88,7 @@ export function useOrderList() {
       known = currentTab.value
     }
     const reading = loadOrderStatusTabs()
-    await helpful(reading)
+    await waitBriefly(reading)
     if (areTabsRead || wanted !== undefined) open()
     if (!areTabsRead) void reading.then(open) // until then it shows all orders
     isOpening.value = false

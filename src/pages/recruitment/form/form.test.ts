@@ -52,7 +52,9 @@ test.each([
 
 test('a number of people begins with no 0', () => {
   expect(['0', '05', '120', '3人'].map(keepCount)).toEqual(['', '5', '12', '3'])
-  expect(findProblem({ ...whole, hireCount: keepCount('3-5人') })?.field).toBe('hireCount') // not 35
+  for (const typed of ['3-5人', '10-20人']) {
+    expect(findProblem({ ...whole, hireCount: keepCount(typed) })?.field).toBe('hireCount') // neither 35 nor 10
+  }
 })
 
 const REFUSAL = '职位名称含有性别要求，请修改'

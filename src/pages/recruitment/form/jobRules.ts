@@ -158,8 +158,8 @@ export function partSalary(input: JobInput, field: 'salaryMin' | 'salaryMax'): v
   else input[field] = least
 }
 
-/** How many are wanted, at most 99: a count begins with no 0. What is no count stays in sight, and is refused. */
-export const keepCount = (typed: string): string =>
-  numbersIn(typed)
-    .replace(/^[-.0]+/, '')
-    .slice(0, 2)
+/** How many are wanted, at most 99: a count begins with no 0. What is no count, "10-20" say, stays in sight, and is refused. */
+export function keepCount(typed: string): string {
+  const count = numbersIn(typed).replace(/^[-.0]+/, '')
+  return count.slice(0, /^\d*$/.test(count) ? 2 : 9)
+}

@@ -3,13 +3,14 @@ import { replacePage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { isSilent } from '@/base/request/droppedError'
 import { saysNotThere } from '@/base/request/notThere'
-import { awaited, UnansweredError, UnknownEndError } from '@/base/request/request'
+import { awaited, UnansweredError } from '@/base/request/request'
 import { errorMessageOf, showReason } from '@/base/request/showError'
 import { useWish } from '@/base/request/wish'
 import { writeStorage } from '@/base/storage'
 import { RECRUITMENT_SUBMIT_RESULT_KEY } from '@/base/storageKeys'
 import { useDraft } from '@/components/forms/useDraft'
 import { useLeaveQuestion } from '@/components/forms/useLeaveQuestion'
+import { useSubmit } from '@/components/forms/useSubmit'
 import { onPageLoad, onPageShow } from '@/host/pages'
 import { scrollIntoView } from '@/host/system'
 import { modal, toast } from '@/host/ui'
@@ -51,20 +52,20 @@ export function useRecruitmentForm() {
     },
     page,
   })
-  const { form, isChanged, takeRecord, putUpon, resumeDraft, endDraft } = useDraft(emptyJob, {
+  const draft = useDraft(emptyJob, {
     asKept: (job) => toJobInput(normalizeRecruitmentJob(toJobForm(job))),
     unit: SALARY,
     wish,
   })
+  const { form, isChanged, takeRecord, putUpon, resumeDraft } = draft
+  const { submitting, submitOnce, isSent, mayBeSent } = useSubmit(draft, (failure) =>
+    showReason(failure, '提交失败，请重试'),
+  )
   const jobId = ref('')
   const loading = ref(false)
   const loadError = ref<unknown>()
   /** another try won't help */
   const isUneditable = computed(() => loadError.value instanceof UneditableError || saysNotThere(loadError.value))
-  /** stays on after a success: nothing more is sent until the page has left */
-  const submitting = ref(false)
-  let isAccepted = false
-  let isUnheard = false
 
   async function loadJob(): Promise<RecruitmentJob> {
     const job = await fetchJobDetail(jobId.value)
@@ -133,30 +134,23 @@ export function useRecruitmentForm() {
   }
 
   async function submit(): Promise<void> {
-    if (submitting.value) return
     const problem = findProblem(form.value)
     if (problem) {
       toast({ title: problem.message })
       return scrollIntoView(`#field-${problem.field}`, { animated: true, middle: true })
     }
-    submitting.value = true
-    try {
+    await submitOnce(async () => {
       await send()
-      endDraft()
-      isAccepted = true
       if (!page.isOnTop()) changedLate.value++
       page.leaveAfter(0, backToMyJobs)
-    } catch (failure) {
-      submitting.value = false
-      isUnheard ||= failure instanceof UnknownEndError
-      showReason(failure, '提交失败，请重试')
-    }
+    })
   }
 
   const askToLeave = useLeaveQuestion({
     page,
-    isDirty: () => !isAccepted && !loadError.value && isChanged(),
-    mayBeSent: () => submitting.value || isUnheard || wish.held() !== undefined,
+    isDirty: () => !loadError.value && isChanged(),
+    isSent,
+    mayBeSent,
     leaveAlone: leaveToMine,
   })
 

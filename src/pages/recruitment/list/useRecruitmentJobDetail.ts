@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { maskPhone } from '@/base/format'
-import { sameBuyer } from '@/base/lateAnswers'
+import { sameLogin } from '@/base/lateAnswers'
 import { openPage } from '@/base/navigation/router'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { isSilent } from '@/base/request/droppedError'
@@ -25,7 +25,7 @@ export function useRecruitmentJobDetail() {
   const operation = ref<JobAction | ''>('')
   let id = ''
   /** Whoever isn't its owner is told of a job in review that it doesn't exist. */
-  let isSameBuyer = sameBuyer()
+  let isSameLogin = sameLogin()
 
   const {
     value: detail,
@@ -34,7 +34,7 @@ export function useRecruitmentJobDetail() {
     reload: fetchDetail,
   } = useAnswer(
     async () => {
-      isSameBuyer = sameBuyer()
+      isSameLogin = sameLogin()
       const job = id ? await fetchJobDetail(id) : undefined
       if (!job?.id) throw new Error(GONE)
       return job
@@ -52,7 +52,7 @@ export function useRecruitmentJobDetail() {
     void fetchDetail()
   })
   onPageShow(() => {
-    if (wasEdited || !isSameBuyer()) void fetchDetail()
+    if (wasEdited || !isSameLogin()) void fetchDetail()
     wasEdited = false
   })
 

@@ -169,6 +169,22 @@ test("the shop's record and its content are asked for side by side", async () =>
   expect(result.runtimeContext.value?.shop).toMatchObject({ name: '麦田', isFollowed: false })
 })
 
+test.each([
+  ['leads there when it has come', undefined, [], 1],
+  ['tells that it did not come', new Error('系统繁忙'), ['系统繁忙'], 0],
+])("a tap on the shop's categories before its record is there %s", async (_, refusal, said, opened) => {
+  const toast = vi.fn()
+  const push = vi.fn(async () => ({ opened: true }))
+  onTestFinished(replaceHost({ ui: { toast }, pages: { push } }))
+  if (refusal) answers['shop/getById'] = refusal
+  const { result } = open()
+  void result.openTab('cart')
+  void result.openTab('cart')
+  expect(toast).not.toHaveBeenCalled()
+  await settled()
+  expect([toast.mock.calls.map(([{ title }]) => title), push.mock.calls.length]).toEqual([said, opened])
+})
+
 test.each<[query: Record<string, string>, detail: unknown, error: object]>([
   [{}, undefined, { userMessage: '店铺暂时无法打开', canRetry: false }],
   [{ id: '7' }, new Error('店铺不存在'), { userMessage: '店铺不存在', canRetry: true }],

@@ -1,7 +1,8 @@
 import { storeToRefs } from 'pinia'
 import { computed, nextTick, ref, shallowRef } from 'vue'
-import { oneAtATime } from '@/base/lateAnswers'
+import { newestWins, oneAtATime } from '@/base/lateAnswers'
 import { goBack, openPage } from '@/base/navigation/router'
+import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { useSwipeBack } from '@/base/navigation/useSwipeBack'
 import { onPageLoad, onPageScroll, onPageShow, onPullDown, onSystemBack, stopPullDown } from '@/host/pages'
 import { systemInfo } from '@/host/system'
@@ -29,7 +30,9 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
   const user = useUserStore()
   const { userType, currentAddress } = storeToRefs(user)
   const favorites = useFavorite()
+  const { isOnTop } = useOwnPage()
   const { shopDetail, loading, error, fetchShopDetail } = useShopDetail()
+  let asked: ReturnType<typeof fetchShopDetail> | undefined
 
   const requestedId = ref('')
   const ownError = ref('')
@@ -69,7 +72,8 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
     void initCurrentAddressFromLocation()
     if (force || !readCachedShopDetail(id)) askForContent(id)
     const token = favorites.captureFavoriteSyncToken()
-    const detail = await fetchShopDetail(id, { force })
+    asked = fetchShopDetail(id, { force })
+    const detail = await asked
     if (!detail || !shopId.value) return
     favorites.syncShopFavoriteStatus(shopId.value, detail.isFollowed, token)
     void actions.resumePendingAction()
@@ -122,7 +126,13 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
       toastDecorationError(failure)
     }
   }
-  const openTab = (key: ShopTabKey) =>
+  const taps = newestWins()
+  /** The bar stands there before the shop's record, which knows the way: a tap waits for it. */
+  async function openTab(key: ShopTabKey): Promise<void> {
+    const isNewest = taps.start()
+    if (!shop.value) await asked
+    if (!isNewest() || !isOnTop()) return
+    if (error.value) return toastDecorationError(error.value)
     withFailure(() => {
       const id = parseShopId(shopId.value)
       const supplierId = requireSupplierId(shop.value?.supplierId)
@@ -130,6 +140,7 @@ export function useSupplierHome({ refreshDecoration }: { refreshDecoration: () =
         ? openCustomerService({ scene: 'merchant-support', shopId: id })
         : openPage('/pages/supplier/category', { id: supplierId, shopId: id })
     })
+  }
 
   return {
     ...actions,

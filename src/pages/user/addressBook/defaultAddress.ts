@@ -1,4 +1,4 @@
-import { helpful, sameAccount } from '@/base/lateAnswers'
+import { sameAccount, waitBriefly } from '@/base/lateAnswers'
 import { DroppedError } from '@/base/request/droppedError'
 import { quiet } from '@/base/request/request'
 import { sleep } from '@/base/values'
@@ -38,7 +38,7 @@ export async function readAsDefault(addressId: string): Promise<Address | undefi
 /** The one that the buyer chose counts also when the server names another to the end, or does not answer soon. */
 export async function confirmDefaultAddress(chosen: Address, page: string): Promise<Address> {
   try {
-    return (await helpful(readAsDefault(chosen.addressId))) ?? chosen
+    return (await waitBriefly(readAsDefault(chosen.addressId))) ?? chosen
   } catch (failure) {
     if (failure instanceof DroppedError) throw failure
     log('warn', `[${page}] 默认地址已设置，确认后端状态失败:`, failure)

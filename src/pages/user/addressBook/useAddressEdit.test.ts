@@ -51,7 +51,7 @@ beforeEach(() => {
   devicePosition = async () => ({ longitude: 120.16, latitude: 30.26, accuracy: 9 })
   mapStart = {}
   undo = replaceHost({
-    storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 2 } }),
+    storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 2 }, last_buyer_id: '7' }),
     network: { networkType: async () => ({ networkType: 'wifi' }) },
     log: { log: () => {} },
     http: {

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { maskPhone, pad2 } from '@/base/format'
-import { helpful, oneAtATime } from '@/base/lateAnswers'
+import { oneAtATime, waitBriefly } from '@/base/lateAnswers'
 import { IMAGE_PLACEHOLDER_PATH } from '@/base/media/packedPictures'
 import { resolveCdnUrl } from '@/base/media/cdn'
 import { uploadApi } from '@/base/media/upload'
@@ -13,7 +13,7 @@ import { chooseImageWithPermission } from '@/base/media/choosePictures'
 import { isCancelledOrGuarded } from '@/base/permission'
 import { awaited, quiet, UnansweredError } from '@/base/request/request'
 import { sendChange } from '@/base/request/sendChange'
-import { errorMessageOf, showError, showFailure, showReason } from '@/base/request/showError'
+import { showError, showErrorToast, showReason } from '@/base/request/showError'
 import { useDraft } from '@/components/forms/useDraft'
 import { now } from '@/host/clock'
 import { log } from '@/host/log'
@@ -103,7 +103,7 @@ export function useUserProfileEdit() {
       form.value.avatar = (await uploadApi.uploadBuyerAvatar(path, name)).objectKey
       avatarLoadFailed.value = false
     } catch (failure) {
-      showFailure(failure, errorMessageOf(failure, '头像上传失败'))
+      showErrorToast(failure, '头像上传失败')
     } finally {
       hideLoading()
     }
@@ -164,7 +164,7 @@ export function useUserProfileEdit() {
     endDraft()
     showSaved({ nickname: saved.nickname, avatar: saved.avatar })
     invalidatePageRefresh(USER_PAGE)
-    await helpful(refreshBuyerContext(quiet)).catch((failure: unknown) =>
+    await waitBriefly(refreshBuyerContext(quiet)).catch((failure: unknown) =>
       log('warn', '[useUserProfileEdit] 保存后刷新资料失败:', failure),
     )
     return true

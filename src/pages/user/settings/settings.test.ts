@@ -25,7 +25,7 @@ test('a cleared cache keeps the login, its drafts and open payments, and forgets
   const login = ['token', 'token_expires_at', 'user_info', 'last_buyer_id', 'open_forms']
   const chosen = ['search_history', 'current_address', 'location', 'market_vip_status']
   const analytics = ['login_id', 'user_properties', 'consent_granted', 'anonymous_id'].map((key) => `analytics:${key}`)
-  const unanswered = ['pending_payment', 'earlier_payments', 'order_submissions', 'aftersale_applications']
+  const unanswered = ['pending_payment', 'order_submissions', 'aftersale_applications']
   const kept = [...login, ...chosen, ...analytics, ...unanswered]
   const others = ['qiniu_domains', 'promoter_user_id', 'stuck']
   const storage = memoryStorage(Object.fromEntries([...kept, ...others].map((key) => [key, 'x'])))

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { helpful } from '@/base/lateAnswers'
+import { waitBriefly } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
 import { openPage } from '@/base/navigation/router'
@@ -84,7 +84,7 @@ export function useSettings() {
       if (!confirm || isLoggingOut.value) return
       isLoggingOut.value = true
       try {
-        await helpful(requestLogout())
+        await waitBriefly(requestLogout())
       } catch (failure) {
         if (isHandledAuthError(failure)) {
           clearSession('logout') // it had ended already, and he is being told; but nothing is to wait for his return

@@ -172,7 +172,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
   }
 
   /** After what is being sent to this conversation: messages arrive in the order in which they were chosen. */
-  function inTurn(conversationId: string, send: () => Promise<void>): Promise<void> {
+  function sendInTurn(conversationId: string, send: () => Promise<void>): Promise<void> {
     const turn = (turns.get(conversationId) ?? Promise.resolve()).then(send, send)
     turns.set(conversationId, turn)
     return turn
@@ -241,7 +241,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
       const same = failed.find((one) => JSON.stringify(one.payload) === content)
       return same?.clientMessageId ? sendAgain(id, same.clientMessageId) : sendPayload(id, payload, { onArrived })
     }
-    return inTurn(id, send)
+    return sendInTurn(id, send)
   }
 
   return {
@@ -257,7 +257,7 @@ export function createSending({ state, failures, manager, book, outbox, look, lo
     },
     sendAgain(id: string, clientMessageId: string): Promise<void> {
       book.setSendState(id, clientMessageId, 'sending')
-      return inTurn(id, () => sendAgain(id, clientMessageId))
+      return sendInTurn(id, () => sendAgain(id, clientMessageId))
     },
 
     /**

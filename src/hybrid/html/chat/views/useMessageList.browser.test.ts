@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { defineComponent, h, useTemplateRef } from 'vue'
 import { nextPicture } from '@/host/clock'
 import { drawn } from '@/host/testing'
@@ -33,5 +33,26 @@ it('keeps the newest message in sight while a card takes room, and lets the buye
   expect(fromEnd()).toBe(0)
   await takeRoom(200, 100)
   expect(fromEnd()).toBe(140)
+  remove()
+})
+
+it('stays at the message that the buyer reads when his phone is turned, also while another page covers the chat', async () => {
+  const { frame, remove } = drawn(() => h(List))
+  const list = frame.querySelector<HTMLElement>('.list')
+  const content = list?.querySelector('div')
+  if (!list || !content) throw new Error('nothing drawn')
+  content.style.height = 'auto'
+  content.innerHTML = '<p style="height: 0; margin: 0; padding-top: 50%">早</p>'.repeat(40)
+  list.style.width = '300px'
+  await nextPicture().then(nextPicture)
+  list.scrollTop = 1530
+  await new Promise((resolve) => setTimeout(resolve, 300)) // until it stands still
+  list.style.width = '400px'
+  await vi.waitFor(() => expect(list.scrollTop).toBe(2040))
+  list.style.display = 'none'
+  await nextPicture().then(nextPicture)
+  list.style.width = '300px'
+  list.style.display = ''
+  await vi.waitFor(() => expect(list.scrollTop).toBe(1530))
   remove()
 })

@@ -1,5 +1,6 @@
 import { nextTick, onBeforeUnmount, onMounted, watch, type ShallowRef } from 'vue'
 import { isHidden, on } from '@/host/frame/kit'
+import { notePlace, restorePlace } from '@/host/heldPlace'
 import { useChatStore } from '../store/chatStore'
 
 /** px from the end within which the list follows what is new */
@@ -49,6 +50,7 @@ export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, c
     // it shorter: the buyer has not left its end by that
     isAtEnd = Math.min(end, area.scrollHeight - area.clientHeight) - area.scrollTop < NEAR_END
     look(area)
+    notePlace(area)
     markVisibleMessagesRead()
   }
 
@@ -87,9 +89,11 @@ export function useMessageList(list: Readonly<ShallowRef<HTMLElement | null>>, c
       return
     }
     if (isAtEnd) scrollToBottom()
-    else if (isCovered)
-      moveTo(area, scrollTop) // back at the place that the buyer left
-    else look(area)
+    else {
+      if (isCovered) area.scrollTop = scrollTop // back at the place that the buyer left
+      restorePlace(area) // on a phone that was turned the same words take other room
+      look(area)
+    }
     isCovered = false
     markVisibleMessagesRead()
   }
