@@ -37,10 +37,13 @@ export const isChanging = (of: string): boolean => running.has(keyOf(of))
 /** Changes without an answer, with the moment when it was lost: the server may have carried them out. */
 const unanswered = new Map<string, number>()
 
-async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<void> {
+async function send<T>(record: string, { to, read, send, isDone }: Change<T>): Promise<void> {
   const isSameAccount = sameAccount()
   let isSent = false
   let present: T | undefined
+  const keyOf = (content: string) => `${record} ${content}`
+  /** What `read` has put together, with another phone's changes, stands in the form by now: the next try is to that. */
+  const keys = () => [to, JSON.stringify(present) ?? to].map(keyOf)
   const look = () => {
     if (!isSameAccount()) throw new DroppedError()
     return isDone(present)
@@ -52,16 +55,16 @@ async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<
     await untilShown(async () => look())
   } catch (failure) {
     const isLost = failure instanceof UnansweredError
-    if (isLost && isSent) unanswered.set(key, steadyNow())
+    if (isLost && isSent) for (const key of keys()) unanswered.set(key, steadyNow())
     // the first answer was lost, the buyer taps again, and the server refuses: "already cancelled"
-    const lostAt = isHandledAuthError(failure) ? undefined : unanswered.get(key)
+    const lostAt = isHandledAuthError(failure) ? undefined : unanswered.get(keyOf(to))
     const isSeen =
       lostAt !== undefined &&
       (await lookInTime(async () => look(), Boolean, steadyNow() - lostAt).catch(() => undefined))
     if (!isSameAccount()) throw new DroppedError()
     if (!isSeen) throw isSeen === undefined ? new UnknownEndError() : failure
   }
-  unanswered.delete(key)
+  for (const key of keys()) unanswered.delete(key)
   if (!isSameAccount()) throw new DroppedError()
 }
 
@@ -85,7 +88,7 @@ export async function sendChange<T>(change: Change<T>): Promise<void> {
     .catch(() => {})
     .then(() => {
       if (!isSameAccount()) throw new DroppedError()
-      return send(`${record} ${change.to}`, change)
+      return send(record, change)
     })
     .finally(() => {
       if (running.get(record)?.end === end) running.delete(record)
