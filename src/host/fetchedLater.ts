@@ -3,10 +3,14 @@ import { offerRetry, signWhenSlow } from './dialogs/notices'
 import { fetchQuietly, TRIES } from './fetchQuietly'
 import { firstScreen } from './firstPicture'
 import { fetchFile } from './stack/pageFiles'
+import { ownPage } from './stack/page'
 import { topPage } from './stack/stack'
 
-/** For what a tap opens: where its file doesn't come, the buyer is offered another try. Undefined: he doesn't take it. */
-export async function fetchForTap<T>(load: () => Promise<T>): Promise<T | undefined> {
+/**
+ * For what a tap opens: where its file doesn't come, the buyer is offered another try. Undefined: he doesn't take it, or has
+ * no use for it any more.
+ */
+export async function fetchForTap<T>(load: () => Promise<T>, isOfUse = () => true): Promise<T | undefined> {
   const page = topPage()
   const isWantedAgain = () =>
     new Promise<boolean>((resolve) => {
@@ -16,24 +20,27 @@ export async function fetchForTap<T>(load: () => Promise<T>): Promise<T | undefi
   let failure: unknown
   do {
     const endSign = signWhenSlow()
-    page?.handlers.unload.add(endSign)
+    const leavings = page ? [page.handlers.hide, page.handlers.unload] : []
+    for (const leaving of leavings) leaving.add(endSign)
     try {
       const file = await fetchFile(() => fetchQuietly(load, TRIES, 0), failure)
       if (file !== 'gone') return file
+      if (!isOfUse()) return undefined
       location.reload()
       return await new Promise(() => {})
     } catch (reason) {
       failure = reason
     } finally {
       endSign()
+      for (const leaving of leavings) leaving.delete(endSign)
     }
-  } while (await isWantedAgain())
+  } while (isOfUse() && (await isWantedAgain()))
   return undefined
 }
 
 /**
  * A popup whose file comes when it first opens, or after the first screen where that `isLikely`. To its page it has been
- * closed when the file didn't come.
+ * closed when the file didn't come, or only after the buyer had gone on to another page.
  */
 export function fetchedLater<T extends Component>(load: () => Promise<{ default: T }>, { isLikely = false } = {}): T {
   if (isLikely) void firstScreen().then(() => fetchQuietly(load, TRIES).catch(() => {})) // a tap asks again
@@ -42,10 +49,14 @@ export function fetchedLater<T extends Component>(load: () => Promise<{ default:
     inheritAttrs: false,
     props: { visible: Boolean },
     setup(props, { attrs, emit }) {
+      const page = ownPage()
+      const isAwaited = () => props.visible && (!page || page === topPage())
       const open = async (isWanted: boolean) => {
         if (!isWanted || popup.value) return
-        popup.value = (await fetchForTap(load))?.default
-        if (popup.value) return
+        const file = await fetchForTap(load, isAwaited)
+        const isInTime = isAwaited()
+        popup.value ??= file?.default
+        if (popup.value && isInTime) return
         emit('close')
         emit('update:visible', false)
       }

@@ -46,3 +46,25 @@ it('keeps a tap of the first moment until the sheet for it has come', async () =
   bring()
   await page.getByText('确认加购').waitFor()
 })
+
+it('opens no sheet, and says nothing of it, after the buyer has gone on to another page', async () => {
+  const { page, control, open } = await openRoad()
+  await page.context().grantPermissions(['geolocation']) // or the shop has a word to say about it
+  const ids = (await control('names')) as Record<string, string>
+  let bring = () => {}
+  const isWanted = new Promise<void>((resolve) => (bring = resolve))
+  await page.route(/SkuSelectorPopup/, (route) => isWanted.then(() => route.continue()))
+  await open(`/pages/product/detail?id=${ids['spu.html']}`)
+  await page.getByText('加入购物车').tap()
+  await page.getByText('加载中...').waitFor()
+  await page.getByText('麦田物语烘焙原料').first().tap()
+  await page.waitForURL(/supplier/)
+  await page.getByText('加载中...').waitFor({ state: 'detached' })
+  const arrival = page.waitForResponse(/SkuSelectorPopup.*js/)
+  bring()
+  await arrival
+  await page.waitForTimeout(500)
+  await page.goBack()
+  await page.getByText('立即购买').waitFor()
+  expect(await page.getByText('确认加购').isVisible()).toBe(false)
+})

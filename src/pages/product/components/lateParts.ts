@@ -1,4 +1,5 @@
 import { defineAsyncComponent } from 'vue'
+import PageLoading from '@/components/states/PageLoading.vue'
 import { fetchedLater } from '@/host/fetchedLater'
 import { fetchQuietly } from '@/host/fetchQuietly'
 import { firstScreen } from '@/host/firstPicture'
@@ -10,8 +11,8 @@ import { firstScreen } from '@/host/firstPicture'
 const story = firstScreen().then(() => fetchQuietly(() => import('./ProductStory.vue')))
 const player = firstScreen().then(() => fetchQuietly(() => import('@/components/video/AppInlineVideo.vue')))
 
-export const ProductStory = defineAsyncComponent(() => story)
-export const ProductPlayer = defineAsyncComponent(() => player)
+export const ProductStory = defineAsyncComponent({ loader: () => story, loadingComponent: PageLoading })
+export const ProductPlayer = defineAsyncComponent({ loader: () => player, loadingComponent: PageLoading })
 export const SkuSelectorPopup = fetchedLater(() => import('@/shared/cart/SkuSelectorPopup.vue'), { isLikely: true })
 export const ProductCouponPopup = fetchedLater(() => import('./ProductCouponPopup.vue'), { isLikely: true })
 export const ProductInfoPopup = fetchedLater(() => import('./ProductInfoPopup.vue'), { isLikely: true })
