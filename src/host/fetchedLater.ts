@@ -20,19 +20,19 @@ export async function fetchForTap<T>(load: () => Promise<T>, isOfUse = () => tru
   let failure: unknown
   do {
     const endSign = signWhenSlow()
-    const leavings = page ? [page.handlers.hide, page.handlers.unload] : []
-    for (const leaving of leavings) leaving.add(endSign)
+    page?.handlers.hide.add(endSign)
+    page?.handlers.unload.add(endSign)
     try {
       const file = await fetchFile(() => fetchQuietly(load, TRIES, 0), failure)
       if (file !== 'gone') return file
-      if (!isOfUse()) return undefined
-      location.reload()
-      return await new Promise(() => {})
+      if (isOfUse()) {
+        location.reload()
+        return await new Promise(() => {})
+      }
     } catch (reason) {
       failure = reason
     } finally {
       endSign()
-      for (const leaving of leavings) leaving.delete(endSign)
     }
   } while (isOfUse() && (await isWantedAgain()))
   return undefined
@@ -50,15 +50,15 @@ export function fetchedLater<T extends Component>(load: () => Promise<{ default:
     props: { visible: Boolean },
     setup(props, { attrs, emit }) {
       const page = ownPage()
-      const isAwaited = () => props.visible && (!page || page === topPage())
+      const isAwaited = () => props.visible && page === topPage()
       const open = async (isWanted: boolean) => {
         if (!isWanted || popup.value) return
         const file = await fetchForTap(load, isAwaited)
-        const isInTime = isAwaited()
-        popup.value ??= file?.default
-        if (popup.value && isInTime) return
-        emit('close')
-        emit('update:visible', false)
+        if (!file || !isAwaited()) {
+          emit('close')
+          emit('update:visible', false)
+        }
+        if (file) popup.value = file.default
       }
       watch(() => props.visible, open, { immediate: true })
       return () => popup.value && h(popup.value, { ...attrs, ...props })
