@@ -17,13 +17,14 @@ export function awaitFirstPicture(): void {
       resolve()
     }
   })
-  complete = shown.then(
-    () =>
-      new Promise<void>((resolve) => {
-        setTimeout(resolve, COMPLETION)
-        for (const kind of ['pointerdown', 'focusin']) window.addEventListener(kind, () => resolve(), { once: true })
-      }),
-  )
+  complete = new Promise<void>((resolve) => {
+    // a quick buyer taps before the app knows that he sees the page
+    window.addEventListener('pointerdown', () => void shown.then(resolve), { once: true })
+    void shown.then(() => {
+      setTimeout(resolve, COMPLETION)
+      window.addEventListener('focusin', () => resolve(), { once: true }) // not for what a page focuses by itself
+    })
+  })
 }
 
 export const reportFirstPicture = (): void => report()

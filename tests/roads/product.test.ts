@@ -59,7 +59,7 @@ it('opens no sheet, and says nothing of it, after the buyer has gone on to anoth
   await page.getByText('加载中...').waitFor()
   await page.getByText('麦田物语烘焙原料').first().tap()
   await page.waitForURL(/supplier/)
-  await page.getByText('加载中...').waitFor({ state: 'detached' })
+  await expect.poll(() => page.getByText('加载中...').count()).toBe(0)
   const arrival = page.waitForResponse(/SkuSelectorPopup.*js/)
   bring()
   await arrival
