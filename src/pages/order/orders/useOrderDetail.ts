@@ -1,6 +1,6 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref, triggerRef, watch } from 'vue'
 import { copyText } from '@/base/copyText'
-import { withCdnDomains } from '@/base/media/qiniuDomains'
+import { ensureCdnDomains } from '@/base/media/qiniuDomains'
 import { openPage } from '@/base/navigation/router'
 import { quiet } from '@/base/request/request'
 import { now } from '@/host/clock'
@@ -38,7 +38,9 @@ export function useOrderDetail() {
     (): Promise<BuyerOrder> => {
       const { orderId, subOrderId } = query.value
       const isTold = loaded.value !== undefined && loading.value // not while it is renewed by itself
-      return withCdnDomains(orderApi.getBuyerOrderDetail({ orderId, subOrderId }, isTold ? {} : quiet))
+      // status and price don't wait for the pictures' host: what stands here by then is drawn anew
+      void ensureCdnDomains().then(() => triggerRef(loaded))
+      return orderApi.getBuyerOrderDetail({ orderId, subOrderId }, isTold ? {} : quiet)
     },
     {
       logText: '[OrderDetail] 获取订单详情失败:',
