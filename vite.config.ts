@@ -1,6 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig, type Plugin } from 'vite'
+import { askAhead } from './scripts/askAhead.ts'
 import { compileWhole } from './scripts/compileWhole.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
 import { embeddedPages } from './scripts/embeddedPages.ts'
@@ -33,7 +34,8 @@ export default defineConfig({
     sandboxPages(),
     logPlaces,
     inlineStyles,
-    !process.env.FOR_PHONE && filesAhead, // a phone has them all, and starts on its home page
+    // a phone has its files at hand, and knows its buyer
+    !process.env.FOR_PHONE && [askAhead(), filesAhead],
     compileWhole,
     storesOnly,
     wholeImports(),
@@ -53,7 +55,7 @@ export default defineConfig({
             // the phone's place is wanted on the home page, and the rest is not
             { name: 'phone', test: /@capacitor[\\/]core/, priority: 1 },
             // some 25 KB in place of many small files; with more in it a page would wait for what it has no use for
-            { name: 'shared', minShareCount: 15 },
+            { name: 'shared', minShareCount: 20 },
           ],
         },
       },

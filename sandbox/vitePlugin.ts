@@ -20,10 +20,15 @@ function throughWorker(html: string, port: number, before: string): string {
     entries.push(src)
     return `<link rel="modulepreload" crossorigin href="${src}">`
   })
+  let ahead = ''
+  const later = without.replace(/<script id="ask-ahead">(.*?)<\/script>/s, (_, script: string) => {
+    ahead = script // the platform is not there yet
+    return ''
+  })
   const sandbox = `http://127.0.0.1:${port}`
-  const script = `${before}\n${browserFile('page.mjs')}\nstartApp(${JSON.stringify({ sandbox, entries })})`
+  const script = `${before}\n${browserFile('page.mjs')}\nstartApp(${JSON.stringify({ sandbox, entries, ahead })})`
   const hash = createHash('sha256').update(script).digest('base64')
-  return without
+  return later
     .replace("script-src 'self'", `script-src 'self' 'sha256-${hash}'`)
     .replace("frame-src 'self'", `frame-src 'self' ${sandbox}`) // pages of the web and other apps live there
     .replace('</body>', () => `<script type="module">${script}</script></body>`)

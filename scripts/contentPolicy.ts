@@ -81,6 +81,14 @@ const addTo = (html: string, policy: Policy, mode: string) =>
     return `${charset}\n    <meta http-equiv="Content-Security-Policy" content="${content}" />`
   })
 
+const hashOf = (script: string) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`
+
+/** A script that the app's document allows to run in it, in front of `place`. */
+export const addInlineScript = (html: string, place: string, script: string, id = ''): string =>
+  html
+    .replace("script-src 'self'", `script-src 'self' ${hashOf(script)}`)
+    .replace(place, () => `<script${id && ` id="${id}"`}>${script}</script>\n    ${place}`)
+
 const root = fileURLToPath(new URL('..', import.meta.url))
 
 /** Where the sandbox serves a map, in builds that are no release. */
@@ -102,9 +110,7 @@ function readHosts(mode: string) {
 
 /** For the documents of the map pages, with their scripts in them. */
 export function withMapPolicy(html: string, mode: string): string {
-  const scripts = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
-    ([, code = '']) => `'sha256-${createHash('sha256').update(code).digest('base64')}'`,
-  )
+  const scripts = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(([, code = '']) => hashOf(code))
   return addTo(html, mapPolicy(scripts, readHosts(mode)), mode)
 }
 

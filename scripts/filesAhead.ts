@@ -1,22 +1,33 @@
 import { createHash } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 import type { Plugin, Rolldown } from 'vite'
+import { addInlineScript } from './contentPolicy.ts'
+import { inlineStyle } from './inlineStyles.ts'
 
 const rooms = fileURLToPath(new URL('../src/pages/', import.meta.url))
 
 /** bytes; a smaller file costs a round trip rather than room on the line */
 const LARGE = 8000
 
-/** Runs in the browser. Large files follow the first script: it has questions of its own to send. */
-function askFor(start: string, small: string[], large: string[]) {
+/**
+ * Runs in the browser. Large files follow the first script, which has questions of its own to send, but not where the
+ * document has asked what the page shows. `importWhole` takes the answers: a script that got lost while the engine itself
+ * asked for it, many would never ask for again.
+ */
+function askFor(start: string, small: string[], large: string[], styles: string) {
+  const filesAhead = new Map<string, object>()
   const ask = (files: string[]) => {
-    for (const href of files) {
-      // as a script that got lost, many engines would never ask for it again
-      const how = { rel: 'preload', as: 'fetch', crossOrigin: '' }
-      document.head.append(Object.assign(document.createElement('link'), how, { href }))
+    for (const file of files) {
+      const stop = new AbortController()
+      const answer = fetch(file, { signal: stop.signal }).catch(() => {})
+      filesAhead.set(file, { answer, stop })
     }
   }
+  Object.assign(globalThis, { filesAhead })
   ask(small)
+  document.head.insertAdjacentHTML('beforeend', styles)
+  const { askedAhead } = globalThis as { askedAhead?: Map<string, unknown> }
+  if (askedAhead && askedAhead.size > 1) return ask(large) // the other one is for the pictures' hosts
   new PerformanceObserver((loaded, observer) => {
     if (!loaded.getEntries().some(({ name }) => name.endsWith(start))) return
     observer.disconnect()
@@ -47,13 +58,14 @@ function listFiles(bundle: Rolldown.OutputBundle) {
       /^(.+)\.vue$/.exec(facadeModuleId?.startsWith(rooms) ? facadeModuleId.slice(rooms.length) : '') ?? []
     if (!page || page.includes('/components/') || !opener) return []
     const files = [opener.fileName, ...filesOf(bundle, fileName, known)]
-    const isLarge = (file: string) => {
-      const part = bundle[file]
-      return part !== undefined && (part.type === 'chunk' ? part.code : part.source).length > LARGE
+    const sizeOf = (file: string) => (bundle[file]?.type === 'chunk' ? bundle[file].code.length : 0)
+    const small = files.filter((file) => sizeOf(file) > 0 && sizeOf(file) <= LARGE)
+    const lists = [small, files.filter((file) => sizeOf(file) > LARGE)].map((list) => list.map((file) => `/${file}`))
+    const styles = files.flatMap((file) => inlineStyle(bundle, file) ?? []).join('')
+    return {
+      page,
+      source: `(${askFor.toString()})(${JSON.stringify([start?.fileName, ...lists, styles]).slice(1, -1)})`,
     }
-    const small = files.filter((file) => !isLarge(file))
-    const lists = [small, files.filter(isLarge)].map((list) => list.map((file) => `/${file}`))
-    return { page, source: `(${askFor.toString()})(${JSON.stringify([start?.fileName, ...lists]).slice(1, -1)})` }
   })
   const hash = createHash('sha256').update(JSON.stringify(scripts)).digest('hex').slice(0, 8)
   return { folder: `assets/ahead-${hash}/`, scripts }
@@ -72,10 +84,7 @@ export const filesAhead: Plugin = {
       if (path !== '/index.html' || !bundle) return html
       const { folder } = listFiles(bundle)
       const script = `(p=>p&&import("/${folder}"+p[1]+".js").catch(()=>{}))(/^\\/pages\\/(?!home\\/)([\\w/-]+)$/.exec(location.pathname))`
-      const hash = createHash('sha256').update(script).digest('base64')
-      return html
-        .replace("script-src 'self'", `script-src 'self' 'sha256-${hash}'`)
-        .replace('</head>', () => `<script>${script}</script>\n  </head>`)
+      return addInlineScript(html, '</head>', script)
     },
   },
   generateBundle: {

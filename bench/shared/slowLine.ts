@@ -49,18 +49,19 @@ const OWN_HEADERS = /^(:|host$|connection$|keep-alive$|transfer-encoding$|accept
 const passedOn = (headers: Iterable<[string, unknown]>) =>
   [...headers].filter(([name]) => !OWN_HEADERS.test(name)).map(([name, value]): [string, string] => [name, `${value}`])
 
-/**
- * The server at `url` as a phone far away sees it. The browser's own brake doesn't reach what a service worker fetches,
- * and by way of one the app reaches the sandbox.
- */
-export async function openSlowLine(url: string, protocol: (typeof PROTOCOLS)[number]) {
-  let isFree = 0
-  function carry(bytes: number) {
-    const now = performance.now()
-    isFree = Math.max(isFree, now) + bytes / BYTES_PER_MS
-    return wait(isFree - now)
-  }
+/** The phone has one line, whichever hosts it asks. */
+let isFree = 0
+function carry(bytes: number) {
+  const now = performance.now()
+  isFree = Math.max(isFree, now) + bytes / BYTES_PER_MS
+  return wait(isFree - now)
+}
 
+/**
+ * Servers as a phone far away sees them. `behind` names the address of what answers for a host. The browser's own brake
+ * would leave out the way to a new host, which costs a first visit more than most files do.
+ */
+export async function openSlowLine(behind: (host: string) => string, protocol: (typeof PROTOCOLS)[number]) {
   async function* carried(bytes: Buffer) {
     for (let at = 0; at < bytes.length; at += PIECE) {
       const piece = bytes.subarray(at, at + PIECE)
@@ -73,7 +74,8 @@ export async function openSlowLine(url: string, protocol: (typeof PROTOCOLS)[num
     const sent: Buffer[] = []
     for await (const part of from) sent.push(part)
     const started = performance.now()
-    const there = await fetch(new URL(from.url ?? '', url), {
+    const host = String(from.headers[':authority'] ?? from.headers.host)
+    const there = await fetch(behind(host) + from.url, {
       method: from.method,
       headers: passedOn(Object.entries(from.headers)),
       body: sent.length ? Buffer.concat(sent) : undefined,
@@ -98,5 +100,5 @@ export async function openSlowLine(url: string, protocol: (typeof PROTOCOLS)[num
     setTimeout(() => server.emit('connection', socket), 2 * ROUND_TRIP)
   })
   await new Promise<void>((resolve) => line.listen(0, '127.0.0.1', resolve))
-  return { url: `https://127.0.0.1:${(line.address() as AddressInfo).port}/`, close: () => void line.close() }
+  return { address: `127.0.0.1:${(line.address() as AddressInfo).port}`, close: () => void line.close() }
 }

@@ -12,7 +12,7 @@ export async function claimPage() {
 }
 
 /** Starts the app as soon as its calls reach the sandbox. */
-export async function startApp({ sandbox, entries }) {
+export async function startApp({ sandbox, entries, ahead }) {
   const settings = document.createElement('script')
   settings.id = 'host-settings'
   settings.type = 'application/json'
@@ -28,5 +28,6 @@ export async function startApp({ sandbox, entries }) {
   })
   document.head.append(settings)
   await claimPage().catch((error) => document.body.append(error.message))
+  if (ahead) document.head.append(Object.assign(document.createElement('script'), { textContent: ahead }))
   for (const entry of entries) await import(/* @vite-ignore */ entry)
 }

@@ -1,6 +1,7 @@
 import { defineComponent, h, shallowRef, watch, type Component } from 'vue'
-import { offerRetry } from './dialogs/notices'
+import { offerRetry, signWhenSlow } from './dialogs/notices'
 import { fetchQuietly, TRIES } from './fetchQuietly'
+import { firstScreen } from './firstPicture'
 import { fetchFile } from './stack/pageFiles'
 import { topPage } from './stack/stack'
 
@@ -14,6 +15,8 @@ export async function fetchForTap<T>(load: () => Promise<T>): Promise<T | undefi
     })
   let failure: unknown
   do {
+    const endSign = signWhenSlow()
+    page?.handlers.unload.add(endSign)
     try {
       const file = await fetchFile(() => fetchQuietly(load, TRIES, 0), failure)
       if (file !== 'gone') return file
@@ -21,13 +24,19 @@ export async function fetchForTap<T>(load: () => Promise<T>): Promise<T | undefi
       return await new Promise(() => {})
     } catch (reason) {
       failure = reason
+    } finally {
+      endSign()
     }
   } while (await isWantedAgain())
   return undefined
 }
 
-/** A popup whose file comes when it first opens. To its page it has been closed when the file didn't come. */
-export function fetchedLater<T extends Component>(load: () => Promise<{ default: T }>): T {
+/**
+ * A popup whose file comes when it first opens, or after the first screen where that `isLikely`. To its page it has been
+ * closed when the file didn't come.
+ */
+export function fetchedLater<T extends Component>(load: () => Promise<{ default: T }>, { isLikely = false } = {}): T {
+  if (isLikely) void firstScreen().then(() => fetchQuietly(load, TRIES).catch(() => {})) // a tap asks again
   const popup = shallowRef<T>()
   const later: Component = defineComponent({
     inheritAttrs: false,

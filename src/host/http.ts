@@ -1,4 +1,5 @@
 import { appConfig } from '@/config/app'
+import { takeAskedAhead } from './askedAhead'
 import { after } from './clock'
 import { hostError, reasonOf } from './error'
 import { fetchQuietly } from './fetchQuietly'
@@ -82,14 +83,15 @@ export const request = seam('http.request', async (o: HttpRequest): Promise<Http
         const answer = await requestText({ url, method, headers: Object.fromEntries(headers), body, timeout })
         return { statusCode: answer.status, data: parsed(answer.text), header: answer.headers }
       }
-      const response = await fetch(url, {
-        method,
-        headers,
-        body,
-        credentials: 'omit',
-        cache: 'no-store', // else an engine holds an equal request back until the older one has its answer
-        signal,
-      })
+      const question = { method, headers, body }
+      const response =
+        (await takeAskedAhead(url, question)) ??
+        (await fetch(url, {
+          ...question,
+          credentials: 'omit',
+          cache: 'no-store', // else an engine holds an equal request back until the older one has its answer
+          signal,
+        }))
       return {
         statusCode: response.status,
         data: parsed(await response.text()),

@@ -1,15 +1,30 @@
 import { after } from './clock'
 import { onPhone } from './phone'
 
-/** What is here, by address: the script that this module is part of, and the document's styles. */
+/** What is here, by address: the script that this module is part of, and what came later. */
 const fetched = new Map([[import.meta.url, Promise.resolve()]])
 const styles = new Map<string, Promise<void>>()
-for (const { href } of document.querySelectorAll<HTMLLinkElement>('link[rel=stylesheet]')) {
-  styles.set(href, Promise.resolve())
-}
 
 const isStyle = (url: string) => url.endsWith('.css')
 const lost = (url: string) => new Error(`Not loaded: ${url}`)
+
+/** The document has brought some by itself, with a link that says so. */
+const isInDocument = (url: string) => document.head.querySelector(`link[href="${new URL(url).pathname}"]`) !== null
+
+interface Ahead {
+  /** undefined: it got lost */
+  answer: Promise<Response | undefined>
+  stop: AbortController
+}
+
+/** What the list of a linked page has asked for before there was an app (`scripts/filesAhead.ts`). An answer is read once. */
+function takeAhead(url: string): Ahead | undefined {
+  const { filesAhead } = globalThis as { filesAhead?: Map<string, Ahead> }
+  const { pathname } = new URL(url)
+  const ahead = filesAhead?.get(pathname)
+  filesAhead?.delete(pathname)
+  return ahead
+}
 
 /** ms without a word from the server: the connection may have died on the way, and a new one brings the file at once. */
 const SILENCE = 6000
@@ -18,7 +33,8 @@ const asked = new Set<string>()
 
 /** Into the browser's cache. A slow line gets longer the next time. */
 async function readWhole(url: string): Promise<boolean> {
-  const stop = new AbortController()
+  const ahead = takeAhead(url)
+  const stop = ahead?.stop ?? new AbortController()
   const limit = patience
   const awaitWord = () =>
     after(limit, () => {
@@ -30,10 +46,10 @@ async function readWhole(url: string): Promise<boolean> {
   const cache = asked.has(url) ? 'reload' : 'default'
   asked.add(url)
   try {
-    const { ok, headers, body } = await fetch(url, { signal: stop.signal, cache })
+    const answer = await (ahead?.answer ?? fetch(url, { signal: stop.signal, cache }))
     // without the file some servers answer with the app's document
-    if (!ok || headers.get('content-type')?.includes('html')) return false
-    const reader = body?.getReader()
+    if (!answer?.ok || answer.headers.get('content-type')?.includes('html')) return false
+    const reader = answer.body?.getReader()
     while (reader && !(await reader.read()).done) {
       cancel()
       cancel = awaitWord()
@@ -51,6 +67,7 @@ async function readWhole(url: string): Promise<boolean> {
 function fetchWhole(url: string): Promise<void> {
   const before = styles.get(url) ?? fetched.get(url)
   if (before) return before
+  if (isInDocument(url)) return Promise.resolve()
   const fetching = readWhole(url).then((isHere) => {
     if (isHere) return
     fetched.delete(url)
@@ -63,6 +80,7 @@ function fetchWhole(url: string): Promise<void> {
 function addStyle(href: string): Promise<void> {
   const before = styles.get(href)
   if (before) return before
+  if (isInDocument(href)) return Promise.resolve()
   const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', crossOrigin: '', href })
   const added = new Promise<void>((resolve, reject) => {
     link.onload = () => resolve()

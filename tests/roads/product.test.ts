@@ -19,6 +19,7 @@ it('shows a product with its coupons and description, and brings it to the cart 
   const badge = page.locator('.badge')
   const before = Number(await badge.innerText())
   await text('加入购物车').tap()
+  await text('确认加购').waitFor() // the page names the kinds too
   await text('5kg/箱').last().tap()
   await text('确认加购').tap()
   await text('已加入购物车').waitFor()
@@ -31,4 +32,17 @@ it('shows a product with its coupons and description, and brings it to the cart 
   await page.goBack()
   await text('立即购买').waitFor()
   expect(errors).toEqual([])
+})
+
+it('keeps a tap of the first moment until the sheet for it has come', async () => {
+  const { page, control, open } = await openRoad()
+  const ids = (await control('names')) as Record<string, string>
+  let bring = () => {}
+  const isWanted = new Promise<void>((resolve) => (bring = resolve))
+  await page.route(/SkuSelectorPopup/, (route) => isWanted.then(() => route.continue()))
+  await open(`/pages/product/detail?id=${ids['spu.html']}`)
+  await page.getByText('加入购物车').tap()
+  await page.getByText('加载中...').waitFor()
+  bring()
+  await page.getByText('确认加购').waitFor()
 })

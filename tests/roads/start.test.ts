@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { onSale } from '../../sandbox/families/catalog'
 import { testedApp } from '../../scripts/build.mjs'
 import { startSize } from '../../scripts/startSize.mjs'
 import { openRoad } from './road'
@@ -65,6 +66,24 @@ test('who comes from a link gets the files of the page beside the first script',
   await open('pages/product/detail?id=1')
   await page.getByText('商品不存在').waitFor()
 })
+
+test.each([undefined, 'demo'])(
+  'the document asks ahead in the words of the app, and never for a buyer (%s)',
+  async (buyer) => {
+    const { page, open } = await openRoad({ buyer })
+    const asked: Record<string, string>[] = []
+    page.on('request', (request) => {
+      const { hostname, pathname } = new URL(request.url())
+      if (hostname === 'api.sandbox.test') asked.push({ ...request.headers(), name: pathname.replace(/.*\//, '') })
+    })
+    await open(`pages/product/detail?id=${onSale()[0]?.id}`)
+    await page.getByText('买家评价').waitFor()
+    const named = (name: string) => asked.filter((one) => one.name === name)
+    expect(new Set(asked.map((one) => one['x-client-platform'])).size).toBe(1)
+    expect(named('getQiniuDomains')).toHaveLength(1)
+    expect(named('getDetail').filter(({ token }) => !token)).toHaveLength(buyer ? 0 : 1)
+  },
+)
 
 test('a script that gets into the page does not run, and nothing can be sent to a stranger', async () => {
   const { page } = await openRoad()

@@ -3,12 +3,13 @@ import { httpClient } from '@/base/request/request'
 import { writeStorage } from '@/base/storage'
 import { CDN_DOMAINS_KEY } from '@/base/storageKeys'
 import { families } from '@/config/families'
+import { HOSTS_QUESTION } from '@/config/firstQuestions'
 import { log } from '@/host/log'
 import { normalizeCdnDomain } from './cdn'
 
 /** The answer is a text that lists the CDN hosts. */
 export function fetchCdnDomains(): Promise<unknown> {
-  return httpClient.get(`${families.cdnDomains}/getQiniuDomains`, undefined, { needAuth: false, needToast: false })
+  return httpClient.get(`${families.cdnDomains}/${HOSTS_QUESTION}`, undefined, { needAuth: false, needToast: false })
 }
 
 let isFetched = false

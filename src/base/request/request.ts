@@ -4,6 +4,7 @@ import { AuthRequiredError } from '@/base/login/authError'
 import { clearSession } from '@/base/login/clearSession'
 import { followOtherTabs } from '@/base/login/otherTabs'
 import { getSessionProblem, readSession } from '@/base/login/session'
+import { CLIENT_PLATFORM_HEADER } from '@/config/firstQuestions'
 import type { HostError } from '@/host/error'
 import { request, type HttpRequest } from '@/host/http'
 import { log } from '@/host/log'
@@ -79,7 +80,6 @@ export class ServerFaultError extends UnansweredError {}
 /** The server has answered, and says in its own words why it won't. */
 export class RefusedError extends Error {}
 
-const CLIENT_PLATFORM_HEADER = 'X-Client-Platform'
 const ANONYMOUS_AUTH_PATHS = ['apis/buyer/auth', 'apis/user/sms/code']
 const SUCCESS_CODES = ['0', '200']
 const LOGIN_GONE_CODE = '1002'

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { readSession } from '@/base/login/session'
@@ -24,7 +25,15 @@ export interface Change<T = unknown> {
   isDone: (present?: T) => Promise<boolean>
 }
 
-const running = new Map<string, { to: string; end: Promise<void> }>()
+const running = shallowReactive(new Map<string, { to: string; end: Promise<void> }>())
+const keyOf = (of: string) => `${toText(readSession().userInfo?.userId)} ${of}`
+
+/**
+ * Whether a change of the record is on its way, perhaps from a page that the buyer has left: another page that shows it
+ * offers no second one before he has heard of the first.
+ */
+export const isChanging = (of: string): boolean => running.has(keyOf(of))
+
 /** Changes without an answer, with the moment when it was lost: the server may have carried them out. */
 const unanswered = new Map<string, number>()
 
@@ -71,7 +80,7 @@ export const mayHaveMoved = (failure: unknown): boolean =>
  * the end is unknown. The next try sends the same again, which does no harm.
  */
 export async function sendChange<T>(change: Change<T>): Promise<void> {
-  const record = `${toText(readSession().userInfo?.userId)} ${change.of}`
+  const record = keyOf(change.of)
   const present = running.get(record)
   if (present?.to === change.to) return present.end
   const isSameAccount = sameAccount()

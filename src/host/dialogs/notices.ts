@@ -20,12 +20,25 @@ export function showToast(toast: { title: string; icon?: 'none' | 'success' }, d
   endToast = after(duration, () => (notices.toast = undefined))
 }
 
+/** ms after which a tap without an answer needs a sign that it has arrived */
+const SLOW = 600
+
 export function showLoading(title: string, mask?: boolean): () => void {
   mountOnce()
   const loading = { title, mask }
   notices.loadings = [...notices.loadings, loading]
   return () => {
     notices.loadings = notices.loadings.filter((other) => other !== loading)
+  }
+}
+
+/** For a tap; the result ends it, whether it has come or not. */
+export function signWhenSlow(show: (title: string) => () => void = showLoading): () => void {
+  let hide = () => {}
+  const cancel = after(SLOW, () => (hide = show('加载中...')))
+  return () => {
+    cancel()
+    hide()
   }
 }
 

@@ -129,7 +129,8 @@ function urlInBar(): string {
 /** On the stack at once; drawn after everything that the launch put off to the next turn. */
 export function openFirstPage(): Page {
   const page = newPage(urlInBar(), 'launch')
-  page.entryKey = entryBelow()?.key
+  const start = currentKey()
+  page.entryKey = entryBelow()?.key ?? start
   page.lostOpeners = lostOpeners()
   stack.push(page)
   // first in line: what the tap opens comes to lie upon it
@@ -146,7 +147,7 @@ export function openFirstPage(): Page {
     await nextPicture()
     await new Promise<void>((resolve) => inPause(200, resolve)) // the pictures that came with the page
     reportFirstPicture() // the browser's history could wait for it too
-    await followStack()
+    if (currentKey() === start) await followStack() // else the buyer has gone back already, and gets that page next
   })
   return page
 }

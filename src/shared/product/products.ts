@@ -6,6 +6,7 @@ import { flag, list, listWithIds, number, record, text, texts, type Read, type R
 import { anonymous, httpClient, optionalLogin } from '@/base/request/request'
 import { toBooleanFlag } from '@/base/values'
 import { families } from '@/config/families'
+import { productQuestions } from '@/config/firstQuestions'
 import { readCoupon } from '@/shared/coupon/coupons'
 import { couponKey } from '@/shared/coupon/couponSummary'
 
@@ -134,20 +135,20 @@ export async function fetchProductDetail(
   const query = addressId === null || addressId === undefined ? { id } : { id, addressId }
   const options = { ...optionalLogin, needToast: !isQuiet }
   return readProductDetail(
-    await withCdnDomains(httpClient.get(`${families.product}/products/getDetail`, query, options)),
+    await withCdnDomains(httpClient.get(`${families.product}/${productQuestions.detail}`, query, options)),
   )
 }
 
 async function fetchProductList(path: string, members: object, place: RegionRecord): Promise<ProductSummary[]> {
   const body = productListRequest(members, place)
-  const products = await withCdnDomains(httpClient.query(`${families.product}/products/${path}`, body, anonymous))
+  const products = await withCdnDomains(httpClient.query(`${families.product}/${path}`, body, anonymous))
   return list(resolveProductImages)(products)
 }
 
 export function listProductsBySpuIds({ spuIds, ...place }: RegionRecord & { spuIds: string[] }) {
-  return fetchProductList('listBySpuIds', { spuIds: [...spuIds] }, place)
+  return fetchProductList('products/listBySpuIds', { spuIds: [...spuIds] }, place)
 }
 
 export function fetchRecommendedProducts(place: RegionRecord = {}) {
-  return fetchProductList('findByRecommendations', {}, place)
+  return fetchProductList(productQuestions.recommended, {}, place)
 }

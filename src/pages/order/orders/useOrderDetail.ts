@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { copyText } from '@/base/copyText'
-import { ensureCdnDomains } from '@/base/media/qiniuDomains'
+import { withCdnDomains } from '@/base/media/qiniuDomains'
 import { openPage } from '@/base/navigation/router'
 import { quiet } from '@/base/request/request'
 import { now } from '@/host/clock'
@@ -35,11 +35,10 @@ export function useOrderDetail() {
     isStuck,
     reload,
   } = useOrderAnswer(
-    async (): Promise<BuyerOrder> => {
-      await ensureCdnDomains()
+    (): Promise<BuyerOrder> => {
       const { orderId, subOrderId } = query.value
       const isTold = loaded.value !== undefined && loading.value // not while it is renewed by itself
-      return orderApi.getBuyerOrderDetail({ orderId, subOrderId }, isTold ? {} : quiet)
+      return withCdnDomains(orderApi.getBuyerOrderDetail({ orderId, subOrderId }, isTold ? {} : quiet))
     },
     {
       logText: '[OrderDetail] 获取订单详情失败:',
