@@ -129,6 +129,7 @@ function urlInBar(): string {
 /** On the stack at once; drawn after everything that the launch put off to the next turn. */
 export function openFirstPage(): Page {
   const page = newPage(urlInBar(), 'launch')
+  const ownKey = currentKey()
   page.entryKey = entryBelow()?.key
   page.lostOpeners = lostOpeners()
   stack.push(page)
@@ -146,7 +147,9 @@ export function openFirstPage(): Page {
     await nextPicture()
     await new Promise<void>((resolve) => inPause(200, resolve)) // the pictures that came with the page
     reportFirstPicture() // the browser's history could wait for it too
-    await followStack()
+    // who has gone back by now stands at another page's entry: `openAddressInBar` waits to open that one
+    if (currentKey() === ownKey) await followStack()
+    else page.entryKey ??= ownKey
   })
   return page
 }
