@@ -42,13 +42,18 @@ export async function loggedIn(sandbox: Awaited<ReturnType<typeof startSandbox>>
   return { id: data.userId, phone, token: data.token }
 }
 
-/** A fresh start at an address. The app may just be starting anew by itself, for another buyer say, and be faster. */
+/**
+ * A fresh start at an address. The app may just be starting anew by itself, for another buyer say, and be faster; the
+ * browser may also take its second wish for this address for an interruption of the first one.
+ */
 export async function startAt(page: Page, address: string): Promise<void> {
   for (let tries = 1; ; tries++) {
     try {
       await page.goto(address)
       return
     } catch (failure) {
+      const isOnItsWay = String(failure).includes(`by another navigation to "${address}"`)
+      if (isOnItsWay) return page.waitForURL(address)
       if (tries === 3 || !/ERR_ABORTED|interrupted by another/.test(String(failure))) throw failure
     }
   }

@@ -36,6 +36,21 @@ test('a title chosen after a reload of the list reaches the form that waits for 
   expect(await page.getByPlaceholder('请输入邮箱').inputValue()).toBe('xiaohe@example.com')
 })
 
+test('a back press counts although the page that was loaded anew is still on its way', async () => {
+  const { page } = await openRoad({ buyer: 'demo', start: '/pages/invoice/titles' })
+  await page.getByText('新增发票抬头').tap()
+  await page.waitForURL('**/pages/invoice/title-edit')
+  let bring = () => {}
+  const isWanted = new Promise<void>((resolve) => (bring = resolve))
+  await page.route(/title-edit.*js/, (route) => isWanted.then(() => route.continue()))
+  const started = page.waitForEvent('console', (message) => message.text().endsWith('App Show'))
+  await page.reload()
+  await started
+  await page.goBack()
+  bring()
+  await page.getByText('杭州小禾烘焙有限公司').waitFor()
+})
+
 test('a book chosen after a reload of the list is the one that the bill goes into', async () => {
   const { page } = await openRoad({ buyer: 'demo', start: '/pages/assistant/record' })
   await page.getByText('当前记入我的个人账本').tap()

@@ -39,6 +39,26 @@ it('takes the refusal of a second try for what the first one has done', async ()
   expect(await endOf(sendChange(deletion(refused, isDone)))).toBe('done')
 })
 
+it('knows a lost change again, though another phone has had its part in what was sent', async () => {
+  records++
+  const reads = [async () => ['甲', '乙'], lost]
+  const change = (wanted: string[]) =>
+    endOf(
+      sendChange({
+        of: `title ${records}`,
+        to: JSON.stringify(wanted),
+        read: () => (reads.shift() ?? lost)(),
+        send: lost,
+        isDone: lost,
+      }),
+    )
+  expect([await change(['甲']), await change(['甲', '乙']), await change(['丙'])]).toEqual([
+    UNKNOWN,
+    UNKNOWN,
+    '网络连接失败',
+  ])
+})
+
 it('sends the changes of a record one after the other, and the same one once', async () => {
   records++
   const sent: string[] = []

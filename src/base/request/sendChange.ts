@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { sameAccount } from '@/base/lateAnswers'
 import { isHandledAuthError } from '@/base/login/authError'
 import { readSession } from '@/base/login/session'
@@ -24,14 +25,25 @@ export interface Change<T = unknown> {
   isDone: (present?: T) => Promise<boolean>
 }
 
-const running = new Map<string, { to: string; end: Promise<void> }>()
+const running = shallowReactive(new Map<string, { to: string; end: Promise<void> }>())
+const keyOf = (of: string) => `${toText(readSession().userInfo?.userId)} ${of}`
+
+/**
+ * Whether a change of the record is on its way, perhaps from a page that the buyer has left: another page that shows it
+ * offers no second one before he has heard of the first.
+ */
+export const isChanging = (of: string): boolean => running.has(keyOf(of))
+
 /** Changes without an answer, with the moment when it was lost: the server may have carried them out. */
 const unanswered = new Map<string, number>()
 
-async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<void> {
+async function send<T>(record: string, { to, read, send, isDone }: Change<T>): Promise<void> {
   const isSameAccount = sameAccount()
   let isSent = false
   let present: T | undefined
+  const keyOf = (content: string) => `${record} ${content}`
+  /** What `read` has put together, with another phone's changes, stands in the form by now: the next try is to that. */
+  const keys = () => [to, JSON.stringify(present) ?? to].map(keyOf)
   const look = () => {
     if (!isSameAccount()) throw new DroppedError()
     return isDone(present)
@@ -43,16 +55,16 @@ async function send<T>(key: string, { read, send, isDone }: Change<T>): Promise<
     await untilShown(async () => look())
   } catch (failure) {
     const isLost = failure instanceof UnansweredError
-    if (isLost && isSent) unanswered.set(key, steadyNow())
+    if (isLost && isSent) for (const key of keys()) unanswered.set(key, steadyNow())
     // the first answer was lost, the buyer taps again, and the server refuses: "already cancelled"
-    const lostAt = isHandledAuthError(failure) ? undefined : unanswered.get(key)
+    const lostAt = isHandledAuthError(failure) ? undefined : unanswered.get(keyOf(to))
     const isSeen =
       lostAt !== undefined &&
       (await lookInTime(async () => look(), Boolean, steadyNow() - lostAt).catch(() => undefined))
     if (!isSameAccount()) throw new DroppedError()
     if (!isSeen) throw isSeen === undefined ? new UnknownEndError() : failure
   }
-  unanswered.delete(key)
+  for (const key of keys()) unanswered.delete(key)
   if (!isSameAccount()) throw new DroppedError()
 }
 
@@ -68,7 +80,7 @@ export const mayHaveMoved = (failure: unknown): boolean =>
  * the end is unknown. The next try sends the same again, which does no harm.
  */
 export async function sendChange<T>(change: Change<T>): Promise<void> {
-  const record = `${toText(readSession().userInfo?.userId)} ${change.of}`
+  const record = keyOf(change.of)
   const present = running.get(record)
   if (present?.to === change.to) return present.end
   const isSameAccount = sameAccount()
@@ -76,7 +88,7 @@ export async function sendChange<T>(change: Change<T>): Promise<void> {
     .catch(() => {})
     .then(() => {
       if (!isSameAccount()) throw new DroppedError()
-      return send(`${record} ${change.to}`, change)
+      return send(record, change)
     })
     .finally(() => {
       if (running.get(record)?.end === end) running.delete(record)

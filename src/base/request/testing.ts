@@ -26,7 +26,7 @@ export function useBackend() {
   beforeEach(() => {
     Object.assign(backend, { sent: [], toasts: [], answers: {}, data: { list: [] } })
     undo = replaceHost({
-      storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1 } }),
+      storage: memoryStorage({ token: 'a.b', user_info: { userId: '7', userType: 1 }, last_buyer_id: '7' }),
       network: { networkType: async () => ({ networkType: 'wifi' }) },
       http: {
         request: async (o) => {

@@ -14,6 +14,8 @@ export interface KeptForm {
   typed: object
   /** what was sent for its record, as the server keeps it: an answer may have got lost */
   sent?: object[]
+  /** that change may have been made */
+  isUnheard?: boolean
   /** by list; nothing where the buyer has changed none */
   pictures?: (unknown[] | undefined | null)[]
   /** how many more were on their way */

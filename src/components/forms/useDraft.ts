@@ -54,6 +54,8 @@ export function useDraft<T extends object, P = never>(
   let record: T | undefined
   /** for the record, as the server keeps it: it may have arrived without an answer */
   let sent: T[] = []
+  /** A try has ended without anybody knowing what came of it. */
+  const isUnheard = ref(false)
   /** Taken up before the record has come: until then a field that he has emptied looks untouched. */
   let resumed: string[] = []
 
@@ -106,12 +108,21 @@ export function useDraft<T extends object, P = never>(
     const missing = countUnfinished()
     if (!open && !isChanged() && !missing && !held.some((items) => items?.length)) return undefined
     const isWhole = record !== undefined // before it comes the rest of a unit isn't known
-    return { typed: isWhole ? whole(typed(), toRaw(form.value)) : typed(), sent, pictures: held, missing, wish: open }
+    return {
+      typed: isWhole ? whole(typed(), toRaw(form.value)) : typed(),
+      sent,
+      pictures: held,
+      missing,
+      wish: open,
+      isUnheard: isUnheard.value,
+    }
   }
-  function restore({ typed, sent: before = [], pictures: held = [], missing, wish: open }: KeptForm): void {
+  function restore(kept: KeptForm): void {
+    const { typed, sent: before = [], pictures: held = [], missing, wish: open } = kept
     Object.assign(form.value, typed)
     if (!record) resumed = Object.keys(typed)
     sent = before as T[]
+    isUnheard.value = kept.isUnheard ?? false
     held.forEach((items, i) => items && pictures[i]?.restoreImages(items as P[]))
     if (open) wish?.resume(open)
     if (missing) toast({ title: `${missing}张图片未上传，请重新选择` })
@@ -123,7 +134,7 @@ export function useDraft<T extends object, P = never>(
   const keep = (kept?: KeptForm, isOpen = false) => void (key.value && keepForm(key.value, kept, isOpen))
 
   watch(
-    [key, form, () => wish?.held(), countUnfinished, ...pictures.map(({ imageItems }) => imageItems)],
+    [key, form, isUnheard, () => wish?.held(), countUnfinished, ...pictures.map(({ imageItems }) => imageItems)],
     () => keep(isAwaited() ? content() : undefined, true),
     { deep: true },
   )
@@ -158,7 +169,8 @@ export function useDraft<T extends object, P = never>(
     endDraft,
     /** Photos are on their way. */
     isUploading: () => pictures.some(({ uploading }) => uploading.value),
-    /** A new record was sent, and nobody has heard yet whether it was made. */
-    isWishOpen: () => wish?.held() !== undefined,
+    /** It was sent, and nobody has heard yet what came of it. */
+    isUnheard: () => isUnheard.value || wish?.held() !== undefined,
+    noteUnheard: () => void (isUnheard.value = true),
   }
 }

@@ -6,12 +6,14 @@ import { useSubmit } from './useSubmit'
 
 function openForm() {
   const uploading = ref(false)
+  let isUnheard = false
   const said: string[] = []
   onTestFinished(replaceHost({ ui: { toast: ({ title }) => void said.push(title) } }))
   const draft = {
     endDraft: () => void said.push('draft ended'),
     isUploading: () => uploading.value,
-    isWishOpen: () => false,
+    isUnheard: () => isUnheard,
+    noteUnheard: () => void (isUnheard = true),
   }
   return { uploading, said, ...useSubmit(draft, (failure) => void said.push(`${failure}`)) }
 }

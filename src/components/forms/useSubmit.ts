@@ -3,17 +3,19 @@ import { UnknownEndError } from '@/base/request/request'
 import { toast } from '@/host/ui'
 import type { useDraft } from './useDraft'
 
-export type SentDraft = Pick<ReturnType<typeof useDraft>, 'endDraft' | 'isUploading' | 'isWishOpen'>
+export type SentDraft = Pick<ReturnType<typeof useDraft>, 'endDraft' | 'isUploading' | 'isUnheard' | 'noteUnheard'>
 
 /**
  * The button that sends a form: what it does runs once at a time, and not while photos are on their way. After a success
  * the draft ends, and the form stays locked until its page has gone; after a failure `tell` tells it, and all that was
  * typed stays.
  */
-export function useSubmit({ endDraft, isUploading, isWishOpen }: SentDraft, tell: (failure: unknown) => void) {
+export function useSubmit(
+  { endDraft, isUploading, isUnheard, noteUnheard }: SentDraft,
+  tell: (failure: unknown) => void,
+) {
   const submitting = ref(false)
   let isSent = false
-  let isUnheard = false
 
   return {
     /** from the tap on; after a success until the page has gone */
@@ -23,7 +25,7 @@ export function useSubmit({ endDraft, isUploading, isWishOpen }: SentDraft, tell
     /** for `useLeaveQuestion`, like the next one */
     isSent: () => isSent,
     /** It is on its way, or nobody knows what came of it. */
-    mayBeSent: () => submitting.value || isUnheard || isWishOpen(),
+    mayBeSent: () => submitting.value || isUnheard(),
 
     /**
      * `send` awaits `sendChange`, `sendSingle` or a wish, and goes on with what follows a success. It answers false where
@@ -46,7 +48,7 @@ export function useSubmit({ endDraft, isUploading, isWishOpen }: SentDraft, tell
         return answer
       } catch (failure) {
         submitting.value = false
-        isUnheard ||= failure instanceof UnknownEndError
+        if (failure instanceof UnknownEndError) noteUnheard()
         tell(failure)
         return undefined
       }

@@ -129,8 +129,8 @@ function urlInBar(): string {
 /** On the stack at once; drawn after everything that the launch put off to the next turn. */
 export function openFirstPage(): Page {
   const page = newPage(urlInBar(), 'launch')
-  const ownKey = currentKey()
-  page.entryKey = entryBelow()?.key
+  const start = currentKey()
+  page.entryKey = entryBelow()?.key ?? start
   page.lostOpeners = lostOpeners()
   stack.push(page)
   // first in line: what the tap opens comes to lie upon it
@@ -147,9 +147,7 @@ export function openFirstPage(): Page {
     await nextPicture()
     await new Promise<void>((resolve) => inPause(200, resolve)) // the pictures that came with the page
     reportFirstPicture() // the browser's history could wait for it too
-    // who has gone back by now stands at another page's entry: `openAddressInBar` waits to open that one
-    if (currentKey() === ownKey) await followStack()
-    else page.entryKey ??= ownKey
+    if (currentKey() === start) await followStack() // else the buyer has gone back already, and gets that page next
   })
   return page
 }

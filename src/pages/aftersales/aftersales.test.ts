@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { clearSession } from '@/base/login/clearSession'
 import { inPage, memoryStorage, replaceHost } from '@/host/testing'
 import { readAftersaleListItem } from '@/shared/aftersale/aftersales'
@@ -77,10 +77,15 @@ afterEach(() => {
   undo()
   vi.useRealTimers()
 })
+function openCase() {
+  const page = inPage(useAftersaleDetail, { query })
+  onTestFinished(page.close)
+  return page
+}
 const countOf = (name: string) => calls.filter((call) => call === name).length
 
 it('asks once, and takes a lost answer for what the record says', async () => {
-  const { result } = inPage(useAftersaleDetail, { query })
+  const { result } = openCase()
   await pass(10)
   losesAnswerOf = ['handle']
   result.handleAction('escalate')
@@ -91,9 +96,29 @@ it('asks once, and takes a lost answer for what the record says', async () => {
   expect([countOf('handle'), result.statusView.value.title, result.isBusy.value]).toEqual([1, '平台审核中', false])
 })
 
+it('waits with another page for what the buyer has asked for on one that he has left', async () => {
+  let end = () => {}
+  answers.handle = () => new Promise<void>((resolve) => (end = resolve))
+  const left = openCase()
+  await pass(10)
+  left.result.handleAction('escalate')
+  await pass(10)
+  record = { id: '1', status: 9 } // an old copy
+  left.close()
+  const { result } = openCase()
+  await pass(10)
+  result.handleAction('escalate')
+  expect([result.isBusy.value, said.length]).toEqual([true, 1])
+  record = { id: '1', status: 2 }
+  end()
+  await pass(10)
+  expect([countOf('handle'), result.statusView.value.title, result.isBusy.value]).toEqual([1, '平台审核中', false])
+  delete answers.handle
+})
+
 it('offers only another look when nobody could see what became of a cancellation', async () => {
   record = { id: '1', status: 0 }
-  const { result } = inPage(useAftersaleDetail, { query })
+  const { result } = openCase()
   await pass(10)
   losesAnswerOf = ['handle', 'getDetail', 'getDetail']
   result.handleAction('cancel')
@@ -105,7 +130,7 @@ it('offers only another look when nobody could see what became of a cancellation
 
 it('asks the server once for each deadline that has passed', async () => {
   record = { id: '1', status: 0, reviewDeadline: '2027-01-01 09:00:00' }
-  const { result } = inPage(useAftersaleDetail, { query })
+  const { result } = openCase()
   await pass(10)
   for (let i = 0; i < 3; i++) result.handleDeadlineFinish()
   await pass(10)
@@ -114,7 +139,7 @@ it('asks the server once for each deadline that has passed', async () => {
 
 it('offers nothing that another page has just done', async () => {
   record = { id: '1', status: 1 }
-  const { result, emit } = inPage(useAftersaleDetail, { query })
+  const { result, emit } = openCase()
   await pass(10)
   notifyOrderDataChanged()
   emit('show')
@@ -129,7 +154,7 @@ it('offers nothing that another page has just done', async () => {
 
 it('gives a sign while the merchant is long looked for', async () => {
   record = { id: '1', status: 0, orderId: '2', subOrderId: '3' }
-  const { result, close } = inPage(useAftersaleDetail, { query })
+  const { result, close } = openCase()
   await pass(10)
   result.handleAction('contact')
   await pass(1000)
@@ -142,7 +167,7 @@ it('shows evidence by links that are still good', async () => {
   const shown: string[][] = []
   const undoPreview = replaceHost({ media: { previewImage: async ({ urls }) => void shown.push(urls) } })
   record = { id: '1', evidenceImages: ['http://b.test/old?sign=%2F'] }
-  const { result } = inPage(useAftersaleDetail, { query })
+  const { result } = openCase()
   await pass(10)
   record = { id: '1', evidenceImages: ['https://b.test/new'] }
   await result.previewEvidence(0)

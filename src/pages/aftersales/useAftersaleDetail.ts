@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { copyText } from '@/base/copyText'
 import { oneAtATime } from '@/base/lateAnswers'
 import { resolveContentMediaUrl } from '@/base/media/cdn'
@@ -7,7 +7,7 @@ import { switchTabPage } from '@/base/navigation/tabPages'
 import { useOwnPage } from '@/base/navigation/useOwnPage'
 import { HOME_PAGE } from '@/base/pagePath'
 import { awaited } from '@/base/request/request'
-import { mayHaveMoved, sendChange } from '@/base/request/sendChange'
+import { isChanging, mayHaveMoved, sendChange } from '@/base/request/sendChange'
 import { showError, showFailure } from '@/base/request/showError'
 import { useSlowSign } from '@/base/useSlowSign'
 import { now, timeSince } from '@/host/clock'
@@ -92,7 +92,14 @@ export function useAftersaleDetail() {
   /** from the tap on: the question may not be asked twice */
   const operating = ref(false)
 
-  const isBusy = computed(() => operating.value || isOutdated.value)
+  const recordOf = (id: string) => `aftersale ${id}`
+  /** from this page, or from one that he has left */
+  const isSending = computed(() => isChanging(recordOf(aftersaleId.value)))
+  watch(isSending, () => {
+    if (!isSending.value && !operating.value && page.isOnTop()) void fetchDetail()
+  })
+
+  const isBusy = computed(() => operating.value || isSending.value || isOutdated.value)
 
   onPageLoad((query) => {
     aftersaleId.value = (query.aftersaleId ?? '').trim()
@@ -123,7 +130,7 @@ export function useAftersaleDetail() {
       const answer = await modal({ title: '提示', content: question(record), confirmText }).catch(() => undefined)
       if (!answer?.confirm || !page.isOnTop()) return // an ended login takes the page away, and not its question
       await sendChange({
-        of: `aftersale ${id}`,
+        of: recordOf(id),
         to: action,
         send: () => aftersaleApi.handleAftersale({ aftersaleId: id, action }),
         async isDone() {

@@ -47,7 +47,7 @@ async function changeProfile(
   let sent = wanted
   await sendChange({
     of: 'profile',
-    to: contentOf(wanted),
+    to: JSON.stringify(wanted),
     read: async () => (sent = renew(editable(await getBuyerProfileContext(awaited)))),
     send: updateBuyerProfile,
     isDone: async () => contentOf(editable(await getBuyerProfileContext(quiet))) === contentOf(sent),
@@ -160,7 +160,7 @@ export function useUserProfileEdit() {
       return false
     }
     saving.value = true
-    const saved = await changeProfile(editable(form.value), (present) => putUpon(present))
+    const saved = await changeProfile(editable(form.value), (present) => editable(putUpon(present)))
     endDraft()
     showSaved({ nickname: saved.nickname, avatar: saved.avatar })
     invalidatePageRefresh(USER_PAGE)
