@@ -35,15 +35,16 @@ function askFor(start: string, small: string[], large: string[], styles: string)
   }).observe({ type: 'resource', buffered: true })
 }
 
-/** What a chunk can't run without, itself included, but for what is known. */
-function filesOf(bundle: Rolldown.OutputBundle, name: string, known = new Set<string>()): Set<string> {
-  const files = new Set([name])
-  for (const file of files) {
-    const chunk = bundle[file]
-    if (chunk?.type !== 'chunk') continue
-    for (const one of [...chunk.imports, ...(chunk.viteMetadata?.importedCss ?? [])])
-      if (!known.has(one)) files.add(one)
-  }
+/**
+ * What a chunk can't run without, itself included, but for what is known. Its own styles come after those of what it is
+ * made of, which they may change.
+ */
+function filesOf(bundle: Rolldown.OutputBundle, name: string, known = new Set<string>(), files = new Set<string>()) {
+  if (files.has(name) || known.has(name)) return files
+  files.add(name)
+  const chunk = bundle[name]
+  if (chunk?.type !== 'chunk') return files
+  for (const one of [...chunk.imports, ...(chunk.viteMetadata?.importedCss ?? [])]) filesOf(bundle, one, known, files)
   return files
 }
 

@@ -54,6 +54,8 @@ async function readWhole(url: string): Promise<boolean> {
       cancel()
       cancel = awaitWord()
     }
+    // what has just replaced a lost answer may be in the cache a moment later: the script must not be first to look
+    if (cache === 'reload') await (await fetch(url, { signal: stop.signal })).arrayBuffer()
     patience = SILENCE
     return true
   } catch {

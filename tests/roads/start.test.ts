@@ -67,6 +67,15 @@ test('who comes from a link gets the files of the page beside the first script',
   await page.getByText('商品不存在').waitFor()
 })
 
+test('a page looks the same from a link as from within the app', async () => {
+  const { page, open } = await openRoad({ buyer: 'demo', start: '/pages/user/index' })
+  const width = async () => (await page.getByText(/^结算\(/).boundingBox())?.width
+  await page.getByText('购物车').last().tap()
+  const within = await width()
+  await open('pages/cart/index')
+  expect(await width()).toBe(within)
+})
+
 test.each([undefined, 'demo'])(
   'the document asks ahead in the words of the app, and never for a buyer (%s)',
   async (buyer) => {

@@ -41,9 +41,9 @@ async function send<T>(record: string, { to, read, send, isDone }: Change<T>): P
   const isSameAccount = sameAccount()
   let isSent = false
   let present: T | undefined
-  const keyOf = (content: string) => `${record} ${content}`
+  const tryOf = (content: string) => `${record} ${content}`
   /** What `read` has put together, with another phone's changes, stands in the form by now: the next try is to that. */
-  const keys = () => [to, JSON.stringify(present) ?? to].map(keyOf)
+  const tries = () => [to, JSON.stringify(present) ?? to].map(tryOf)
   const look = () => {
     if (!isSameAccount()) throw new DroppedError()
     return isDone(present)
@@ -55,16 +55,16 @@ async function send<T>(record: string, { to, read, send, isDone }: Change<T>): P
     await untilShown(async () => look())
   } catch (failure) {
     const isLost = failure instanceof UnansweredError
-    if (isLost && isSent) for (const key of keys()) unanswered.set(key, steadyNow())
+    if (isLost && isSent) for (const one of tries()) unanswered.set(one, steadyNow())
     // the first answer was lost, the buyer taps again, and the server refuses: "already cancelled"
-    const lostAt = isHandledAuthError(failure) ? undefined : unanswered.get(keyOf(to))
+    const lostAt = isHandledAuthError(failure) ? undefined : unanswered.get(tryOf(to))
     const isSeen =
       lostAt !== undefined &&
       (await lookInTime(async () => look(), Boolean, steadyNow() - lostAt).catch(() => undefined))
     if (!isSameAccount()) throw new DroppedError()
     if (!isSeen) throw isSeen === undefined ? new UnknownEndError() : failure
   }
-  for (const key of keys()) unanswered.delete(key)
+  for (const one of tries()) unanswered.delete(one)
   if (!isSameAccount()) throw new DroppedError()
 }
 

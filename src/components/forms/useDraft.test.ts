@@ -114,13 +114,13 @@ test('what was sent without an answer is no change of another phone, and a pair 
   const first = open()
   Object.assign(first.form.value, { name: 'B', number: '2' })
   first.putUpon({ name: 'A', number: '1', note: '' })
-  first.noteUnheard()
+  first.isUnheard.value = true
   clearSession('server-expired')
   first.close()
   logIn('7')
 
   const { form, putUpon, isUnheard } = open()
-  expect(isUnheard()).toBe(true)
+  expect(isUnheard.value).toBe(true)
   Object.assign(form.value, { name: 'A', number: '1', note: 'mine' })
   const wanted = putUpon({ name: 'B', number: '2', note: '' })
   expect(wanted).toEqual({ name: 'A', number: '1', note: 'mine' })

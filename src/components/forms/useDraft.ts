@@ -54,7 +54,7 @@ export function useDraft<T extends object, P = never>(
   let record: T | undefined
   /** for the record, as the server keeps it: it may have arrived without an answer */
   let sent: T[] = []
-  /** A try has ended without anybody knowing what came of it. */
+  /** It was sent, and nobody has heard yet what came of it: `useSubmit` knows. */
   const isUnheard = ref(false)
   /** Taken up before the record has come: until then a field that he has emptied looks untouched. */
   let resumed: string[] = []
@@ -169,8 +169,8 @@ export function useDraft<T extends object, P = never>(
     endDraft,
     /** Photos are on their way. */
     isUploading: () => pictures.some(({ uploading }) => uploading.value),
-    /** It was sent, and nobody has heard yet what came of it. */
-    isUnheard: () => isUnheard.value || wish?.held() !== undefined,
-    noteUnheard: () => void (isUnheard.value = true),
+    isUnheard,
+    /** A new record was sent, and nobody has heard yet whether it was made. */
+    isWishOpen: () => wish?.held() !== undefined,
   }
 }

@@ -6,23 +6,24 @@ import { useSubmit } from './useSubmit'
 
 function openForm() {
   const uploading = ref(false)
-  let isUnheard = false
   const said: string[] = []
   onTestFinished(replaceHost({ ui: { toast: ({ title }) => void said.push(title) } }))
   const draft = {
     endDraft: () => void said.push('draft ended'),
     isUploading: () => uploading.value,
-    isUnheard: () => isUnheard,
-    noteUnheard: () => void (isUnheard = true),
+    isUnheard: ref(false),
+    isWishOpen: () => false,
   }
   return { uploading, said, ...useSubmit(draft, (failure) => void said.push(`${failure}`)) }
 }
 
 test('a form goes out once, and stays locked after its success', async () => {
-  const { submitting, submitOnce, isSent, said } = openForm()
+  const { submitting, submitOnce, isSent, mayBeSent, said } = openForm()
   let sendings = 0
   const send = async () => ++sendings
-  expect(await Promise.all([submitOnce(send), submitOnce(send)])).toEqual([1, undefined])
+  const taps = Promise.all([submitOnce(send), submitOnce(send)])
+  expect(mayBeSent()).toBe(true)
+  expect(await taps).toEqual([1, undefined])
   await submitOnce(send)
   expect([sendings, submitting.value, isSent(), said]).toEqual([1, true, true, ['draft ended']])
 })

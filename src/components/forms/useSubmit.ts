@@ -3,7 +3,7 @@ import { UnknownEndError } from '@/base/request/request'
 import { toast } from '@/host/ui'
 import type { useDraft } from './useDraft'
 
-export type SentDraft = Pick<ReturnType<typeof useDraft>, 'endDraft' | 'isUploading' | 'isUnheard' | 'noteUnheard'>
+export type SentDraft = Pick<ReturnType<typeof useDraft>, 'endDraft' | 'isUploading' | 'isUnheard' | 'isWishOpen'>
 
 /**
  * The button that sends a form: what it does runs once at a time, and not while photos are on their way. After a success
@@ -11,7 +11,7 @@ export type SentDraft = Pick<ReturnType<typeof useDraft>, 'endDraft' | 'isUpload
  * typed stays.
  */
 export function useSubmit(
-  { endDraft, isUploading, isUnheard, noteUnheard }: SentDraft,
+  { endDraft, isUploading, isUnheard, isWishOpen }: SentDraft,
   tell: (failure: unknown) => void,
 ) {
   const submitting = ref(false)
@@ -25,7 +25,7 @@ export function useSubmit(
     /** for `useLeaveQuestion`, like the next one */
     isSent: () => isSent,
     /** It is on its way, or nobody knows what came of it. */
-    mayBeSent: () => submitting.value || isUnheard(),
+    mayBeSent: () => isUnheard.value || isWishOpen(),
 
     /**
      * `send` awaits `sendChange`, `sendSingle` or a wish, and goes on with what follows a success. It answers false where
@@ -37,18 +37,21 @@ export function useSubmit(
         toast({ title: '图片正在上传，请稍候' })
         return undefined
       }
-      submitting.value = true
+      const wasUnheard = isUnheard.value
+      submitting.value = isUnheard.value = true // also for the form that he finds after a reload
       try {
         const answer = await send()
-        if (answer === false) submitting.value = false
-        else {
+        if (answer === false) {
+          submitting.value = false
+          isUnheard.value = wasUnheard
+        } else {
           endDraft()
           isSent = true
         }
         return answer
       } catch (failure) {
         submitting.value = false
-        if (failure instanceof UnknownEndError) noteUnheard()
+        isUnheard.value = wasUnheard || failure instanceof UnknownEndError
         tell(failure)
         return undefined
       }

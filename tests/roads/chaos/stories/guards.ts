@@ -171,8 +171,9 @@ const keepsChoiceThroughLogin: Guard = async (day, hand) => {
   await day.page.evaluate(() => localStorage.clear())
   await hand.open(`pages/product/detail?id=${db.names['spu.document']}`)
   await hand.tap(/^立即购买$/)
+  await hand.see(/确认购买/) // the page names the kinds too
   await hand.tap(/25kg/)
-  await hand.tap(/^(立即购买|确认购买)$/)
+  await hand.tap(/^确认购买$/)
   await hand.tap(/^去登录$/)
   await logInByHand(day.page, buyer(buyerId)?.phone ?? '')
   await hand.until('the way back', async () => day.page.url().includes('pages/product/detail'))
