@@ -1,7 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { fileURLToPath } from 'node:url'
 import { defineConfig, type Plugin } from 'vite'
-import { askAhead } from './scripts/askAhead.ts'
+import { askAhead, noWayAhead } from './scripts/askAhead.ts'
 import { compileWhole } from './scripts/compileWhole.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
 import { embeddedPages } from './scripts/embeddedPages.ts'
@@ -35,7 +35,7 @@ export default defineConfig({
     logPlaces,
     inlineStyles,
     // a phone has its files at hand, and knows its buyer
-    !process.env.FOR_PHONE && [askAhead(), filesAhead],
+    process.env.FOR_PHONE ? noWayAhead : [askAhead(), filesAhead],
     compileWhole,
     storesOnly,
     wholeImports(),

@@ -45,7 +45,7 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 
 /**
  * The platform is another host: its connection, the browser's question for leave and the answer take longer than the
- * app's first script. So the first questions leave with the document. A phone's app has its own way to the platform.
+ * app's first script. So the first questions leave with the document.
  */
 export function askAhead(): Plugin {
   let mode = ''
@@ -74,10 +74,15 @@ export function askAhead(): Plugin {
           ofBuyer: [TOKEN_KEY],
           ofHome: [CURRENT_ADDRESS_KEY, LAST_TAB_BAR_PATH_KEY],
         }
-        const way = `<link rel="preconnect" href="${platform}" crossorigin />\n    `
-        const script = `(${ask.toString()})(${JSON.stringify(asking)})`
-        return addInlineScript(html.replace('<title>', `${way}<title>`), '<title>', script, 'ask-ahead')
+        return addInlineScript(html, '<title>', `(${ask.toString()})(${JSON.stringify(asking)})`, 'ask-ahead')
       },
     },
   }
+}
+
+/** A phone's app asks the platform itself: a connection of its browser's would only take room on the line. */
+export const noWayAhead: Plugin = {
+  name: 'no-way-ahead',
+  apply: 'build',
+  transformIndexHtml: (html) => html.replace(/<link rel="preconnect"[^>]*>\s*/, ''),
 }
