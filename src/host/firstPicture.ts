@@ -20,10 +20,7 @@ export function awaitFirstPicture(): void {
   complete = new Promise<void>((resolve) => {
     // a quick buyer taps before the app knows that he sees the page
     window.addEventListener('pointerdown', () => void shown.then(resolve), { once: true })
-    void shown.then(() => {
-      setTimeout(resolve, COMPLETION)
-      window.addEventListener('focusin', () => resolve(), { once: true }) // not for what a page focuses by itself
-    })
+    void shown.then(() => setTimeout(resolve, COMPLETION))
   })
 }
 
