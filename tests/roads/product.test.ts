@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openRoad } from './road'
+import { openRoad, type Road } from './road'
 
 it('shows a product with its coupons and description, and brings it to the cart and to the order', async () => {
   const { page, control, errors, open } = await openRoad({ buyer: 'demo', start: '/pages/login/index' })
@@ -34,8 +34,8 @@ it('shows a product with its coupons and description, and brings it to the cart 
   expect(errors).toEqual([])
 })
 
-it('keeps a tap of the first moment until the sheet for it has come', async () => {
-  const { page, control, open } = await openRoad()
+/** The buyer has tapped "加入购物车", and the file of its sheet waits for `bring`. */
+async function tapTooEarly({ page, control, open }: Road): Promise<() => void> {
   const ids = (await control('names')) as Record<string, string>
   let bring = () => {}
   const isWanted = new Promise<void>((resolve) => (bring = resolve))
@@ -43,20 +43,22 @@ it('keeps a tap of the first moment until the sheet for it has come', async () =
   await open(`/pages/product/detail?id=${ids['spu.html']}`)
   await page.getByText('加入购物车').tap()
   await page.getByText('加载中...').waitFor()
+  return bring
+}
+
+it('keeps a tap of the first moment until the sheet for it has come', async () => {
+  const road = await openRoad()
+  const { page } = road
+  const bring = await tapTooEarly(road)
   bring()
   await page.getByText('确认加购').waitFor()
 })
 
 it('opens no sheet, and says nothing of it, after the buyer has gone on to another page', async () => {
-  const { page, control, open } = await openRoad()
+  const road = await openRoad()
+  const { page } = road
   await page.context().grantPermissions(['geolocation']) // or the shop has a word to say about it
-  const ids = (await control('names')) as Record<string, string>
-  let bring = () => {}
-  const isWanted = new Promise<void>((resolve) => (bring = resolve))
-  await page.route(/SkuSelectorPopup/, (route) => isWanted.then(() => route.continue()))
-  await open(`/pages/product/detail?id=${ids['spu.html']}`)
-  await page.getByText('加入购物车').tap()
-  await page.getByText('加载中...').waitFor()
+  const bring = await tapTooEarly(road)
   await page.getByText('麦田物语烘焙原料').first().tap()
   await page.waitForURL(/supplier/)
   await expect.poll(() => page.getByText('加载中...').count()).toBe(0)
